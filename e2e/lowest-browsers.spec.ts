@@ -20,7 +20,7 @@ test('without what the lowest browsers lack, links open, pictures show and scans
   page.on('pageerror', ({ message }) => faults.push(message))
   page.on('console', (line) => line.type() === 'warning' && faults.push(line.text()))
   await app.open('/?deep_link_value=/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
-  await expect(app.visiblePage.locator('img[data-state=there]').first()).toBeVisible()
+  await expect(app.visiblePage.locator('img[data-state=loaded]').first()).toBeVisible()
   await app.visiblePage.getByRole('button', { name: 'Back' }).tap()
   await app.selectTab('Workshop')
   await app.visiblePage.getByRole('button', { name: 'Try a demo scan' }).tap()

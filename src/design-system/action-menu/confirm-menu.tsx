@@ -17,7 +17,7 @@ export async function openConfirmMenu({
   confirmLabel,
   actionTestId,
 }: ConfirmMenuOptions): Promise<boolean> {
-  const isWanted = await openActionMenu<boolean>(
+  const isConfirmed = await openActionMenu<boolean>(
     (close) => (
       <DestructiveCell isCentred tone="red" data-testid={actionTestId} onClick={() => close(true)}>
         {confirmLabel}
@@ -25,5 +25,5 @@ export async function openConfirmMenu({
     ),
     { label: title, header: <MessageBlock title={title} text={text} /> },
   )
-  return isWanted ?? false
+  return isConfirmed ?? false
 }

@@ -22,14 +22,14 @@ export function FollowButton({ isFollowing, onToggle, userName, isOutlined, test
       aria-label={`${isFollowing ? t('Following') : t('Follow')}: ${userName}`}
       aria-pressed={isFollowing}
       data-testid={testId ?? (isFollowing ? 'followingScreenUnfollowButton' : 'followingScreenFollowButton')}
-      className={isOutlined ? `${styles.follow} ${styles.quiet}` : styles.follow}
+      className={isOutlined ? `${styles.follow} ${styles.outlined}` : styles.follow}
       onClick={onToggle}
     >
-      <span className={styles.words} data-shown={isFollowing}>
+      <span className={styles.label} data-shown={isFollowing}>
         <Icon name="checkmark-s" />
         {t('Following')}
       </span>
-      <span className={styles.words} data-shown={!isFollowing}>
+      <span className={styles.label} data-shown={!isFollowing}>
         {t('Follow')}
       </span>
     </Pressable>

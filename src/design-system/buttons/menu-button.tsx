@@ -3,7 +3,7 @@ import { useText } from '../../l10n'
 import { IconButton } from './icon-button'
 
 /** Shows that the server is at work, until it has answered. */
-export type WithLoader = <Answer>(work: Promise<Answer>) => Promise<Answer>
+export type WithLoader = <Result>(promise: Promise<Result>) => Promise<Result>
 
 interface MenuButtonProps extends Omit<ComponentProps<'button'>, 'onClick'> {
   size?: number
@@ -15,10 +15,10 @@ interface MenuButtonProps extends Omit<ComponentProps<'button'>, 'onClick'> {
 export function MenuButton({ onOpen, ...props }: MenuButtonProps) {
   const t = useText()
   const [isBusy, setBusy] = useState(false)
-  const withLoader: WithLoader = async (work) => {
+  const withLoader: WithLoader = async (promise) => {
     setBusy(true)
     try {
-      return await work
+      return await promise
     } finally {
       setBusy(false)
     }

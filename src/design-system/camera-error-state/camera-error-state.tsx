@@ -34,21 +34,21 @@ export function CameraErrorState({
   onPickFromGallery,
 }: CameraErrorStateProps) {
   const t = useText()
-  const [title, usualAdvice] = cameraErrorTexts[problem]
+  const [title, defaultAdvice] = cameraErrorTexts[problem]
   const advice =
-    problem === 'missing' && subject === 'build' ? 'Choose a photo of your build instead' : usualAdvice
-  const retry = t(problem === 'photo' ? 'Take photo' : 'Try again')
-  const pick = t('Choose from library')
+    problem === 'missing' && subject === 'build' ? 'Choose a photo of your build instead' : defaultAdvice
+  const retryLabel = t(problem === 'photo' ? 'Take photo' : 'Try again')
+  const pickLabel = t('Choose from library')
   const isPhotoFirst = problem === 'missing' || problem === 'photo'
   return (
-    <div className={styles.trouble} role="alert">
+    <div className={styles.error} role="alert">
       <p className={`${styles.title} medium-23`}>{t(title)}</p>
       <p className={`${styles.advice} regular-16`}>{t(advice)}</p>
       <PrimaryButton size="m" tone="ink" onClick={isPhotoFirst ? onPickFromGallery : onRetry}>
-        {isPhotoFirst ? pick : retry}
+        {isPhotoFirst ? pickLabel : retryLabel}
       </PrimaryButton>
       <TextButton onClick={isPhotoFirst ? onRetry : onPickFromGallery}>
-        {isPhotoFirst ? retry : pick}
+        {isPhotoFirst ? retryLabel : pickLabel}
       </TextButton>
     </div>
   )

@@ -19,8 +19,8 @@ interface ConfirmDialogOptions {
 }
 
 /** Asks before something is done; gives whether the user wants it. */
-export async function openConfirmDialog(question: ConfirmDialogOptions): Promise<boolean> {
-  return (await openDialog<boolean>((close) => <ConfirmDialog {...question} onResult={close} />)) ?? false
+export async function openConfirmDialog(options: ConfirmDialogOptions): Promise<boolean> {
+  return (await openDialog<boolean>((close) => <ConfirmDialog {...options} onResult={close} />)) ?? false
 }
 
 export function ConfirmDialog({
@@ -30,28 +30,28 @@ export function ConfirmDialog({
   actionTestId,
   onResult,
   ...dialog
-}: ConfirmDialogOptions & { onResult: (isWanted: boolean) => void }) {
+}: ConfirmDialogOptions & { onResult: (isConfirmed: boolean) => void }) {
   const t = useText()
-  const Answer = isDestructive ? DestructiveCell : Cell
-  const yes = (
-    <Answer
+  const ActionCell = isDestructive ? DestructiveCell : Cell
+  const confirmCell = (
+    <ActionCell
       isCentred
       tone={isDestructive ? 'red' : undefined}
       data-testid={actionTestId}
       onClick={() => onResult(true)}
     >
       {confirmLabel}
-    </Answer>
+    </ActionCell>
   )
-  const no = (
+  const cancelCell = (
     <Cell isCentred onClick={() => onResult(false)}>
       {cancelLabel ?? t('Cancel')}
     </Cell>
   )
   return (
     <Dialog {...dialog}>
-      {dialog.isInRow ? no : yes}
-      {dialog.isInRow ? yes : no}
+      {dialog.isInRow ? cancelCell : confirmCell}
+      {dialog.isInRow ? confirmCell : cancelCell}
     </Dialog>
   )
 }

@@ -45,5 +45,5 @@ export function Dialog({ title, text, picture, isDark, isSmall, isInRow, testId,
 export function openDialog<Result = void>(
   dialog: (close: Close<Result>) => ReactNode,
 ): Promise<Result | undefined> {
-  return openOverlay<Result>((close) => <div className={styles.place}>{dialog(close)}</div>)
+  return openOverlay<Result>((close) => <div className={styles.container}>{dialog(close)}</div>)
 }

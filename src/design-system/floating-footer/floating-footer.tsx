@@ -4,7 +4,7 @@ import styles from './floating-footer.module.css'
 /** One or two buttons over the end of a page. `ground` is the page's colour. */
 export function FloatingFooter({ background, children }: { background: string; children: ReactNode }) {
   return (
-    <div className={styles.foot} style={{ '--ground': background } as CSSProperties}>
+    <div className={styles.footer} style={{ '--ground': background } as CSSProperties}>
       {children}
     </div>
   )

@@ -33,7 +33,7 @@ export function GroupTabs<Name extends string | null>({
   const row = useRef<HTMLDivElement>(null)
   useCentredSelection(row, chosen)
   return (
-    <div ref={row} className={styles.row} data-look={collapseMode}>
+    <div ref={row} className={styles.row} data-collapse={collapseMode}>
       {groups.map(({ name, title, icon }) => (
         <Pressable
           key={name}

@@ -1,5 +1,5 @@
 /** Left and right of the words, and a little more, so that no line breaks by a hair. */
-const padding = 18 + 18 + 2
+const paddingPx = 18 + 18 + 2
 const maxSingleLinePx = 190
 
 /**
@@ -8,11 +8,14 @@ const maxSingleLinePx = 190
  */
 export function hintBubbleWidth(text: string, measure: (line: string) => number): number {
   const widest = (lines: readonly string[]) => Math.max(...lines.map(measure))
-  if (text.includes('\n')) return widest(text.split('\n')) + padding
+  if (text.includes('\n')) return widest(text.split('\n')) + paddingPx
 
-  const whole = measure(text) + padding
-  if (whole < maxSingleLinePx) return whole
+  const singleLineWidth = measure(text) + paddingPx
+  if (singleLineWidth < maxSingleLinePx) return singleLineWidth
   const words = text.split(' ')
-  const halves = words.slice(1).map((_, index) => [words.slice(0, index + 1), words.slice(index + 1)])
-  return Math.min(whole, ...halves.map((lines) => widest(lines.map((line) => line.join(' '))) + padding))
+  const splits = words.slice(1).map((_, index) => [words.slice(0, index + 1), words.slice(index + 1)])
+  return Math.min(
+    singleLineWidth,
+    ...splits.map((lines) => widest(lines.map((line) => line.join(' '))) + paddingPx),
+  )
 }

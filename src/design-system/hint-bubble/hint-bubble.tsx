@@ -29,7 +29,7 @@ export function HintBubble({
   const Element = onTap ? 'button' : 'p'
   return (
     <Element
-      className={[styles.bubble, !isShown && styles.away, className].filter(Boolean).join(' ')}
+      className={[styles.bubble, !isShown && styles.hidden, className].filter(Boolean).join(' ')}
       style={{ width }}
       onClick={onTap}
       aria-hidden={!isShown}
@@ -47,12 +47,12 @@ export function HintBubble({
   )
 }
 
-let pen: CanvasRenderingContext2D | null | undefined
+let context: CanvasRenderingContext2D | null | undefined
 
 function measureLine(line: string): number {
-  pen ??= document.createElement('canvas').getContext('2d')
-  if (!pen) return 0
-  pen.font = `500 14px ${getComputedStyle(document.documentElement).getPropertyValue('--sans')}`
-  pen.letterSpacing = '-0.14px'
-  return Math.ceil(pen.measureText(line).width)
+  context ??= document.createElement('canvas').getContext('2d')
+  if (!context) return 0
+  context.font = `500 14px ${getComputedStyle(document.documentElement).getPropertyValue('--sans')}`
+  context.letterSpacing = '-0.14px'
+  return Math.ceil(context.measureText(line).width)
 }

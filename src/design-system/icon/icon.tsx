@@ -18,7 +18,7 @@ interface IconProps {
 /** A picture without a name of its own: what it means is said by the text beside it, or by its button's label. */
 export function Icon({ name, ...props }: IconProps) {
   return name in initialIcons ? (
-    <Drawing icon={initialIcons[name as keyof typeof initialIcons]} {...props} />
+    <IconImage icon={initialIcons[name as keyof typeof initialIcons]} {...props} />
   ) : (
     <LazyIcon name={name as keyof typeof lazyIcons} {...props} />
   )
@@ -26,48 +26,52 @@ export function Icon({ name, ...props }: IconProps) {
 
 /** Keeps its place until the icons that the first screen doesn't need have come. */
 function LazyIcon({ name, ...props }: IconProps & { name: keyof typeof lazyIcons }) {
-  const icons = useSyncExternalStore(subscribe, () => loaded)
-  return <Drawing icon={icons?.[name] ?? { picture: '' }} {...props} />
+  const icons = useSyncExternalStore(subscribe, () => loadedIcons)
+  return <IconImage icon={icons?.[name] ?? { picture: '' }} {...props} />
 }
 
-function Drawing({ icon, size, colour, className }: { icon: IconDefinition } & Omit<IconProps, 'name'>) {
-  const { picture: Picture, filled, colour: ownColour, size: ownSize = 24 } = icon
-  const [width, height] = size ? [size, size] : typeof ownSize === 'number' ? [ownSize, ownSize] : ownSize
-  const frame = {
+function IconImage({ icon, size, colour, className }: { icon: IconDefinition } & Omit<IconProps, 'name'>) {
+  const { picture: Picture, filled, colour: defaultColour, size: defaultSize = 24 } = icon
+  const [width, height] = size
+    ? [size, size]
+    : typeof defaultSize === 'number'
+      ? [defaultSize, defaultSize]
+      : defaultSize
+  const frameProps = {
     'aria-hidden': true,
     className: [styles.icon, filled && styles.filled, className].filter(Boolean).join(' '),
-    style: { width, height, color: colour ?? ownColour } satisfies CSSProperties,
+    style: { width, height, color: colour ?? defaultColour } satisfies CSSProperties,
   }
   return typeof Picture === 'string' ? (
-    <span {...frame} dangerouslySetInnerHTML={{ __html: Picture }} />
+    <span {...frameProps} dangerouslySetInnerHTML={{ __html: Picture }} />
   ) : (
-    <span {...frame}>
+    <span {...frameProps}>
       <Picture preserveAspectRatio="xMidYMid slice" />
     </span>
   )
 }
 
-let loaded: typeof lazyIcons | undefined
-let loading: Promise<void> | undefined
-const waiting = new Set<() => void>()
+let loadedIcons: typeof lazyIcons | undefined
+let pendingImport: Promise<void> | undefined
+const listeners = new Set<() => void>()
 
 function subscribe(listener: () => void): () => void {
-  waiting.add(listener)
-  void load()
-  return () => void waiting.delete(listener)
+  listeners.add(listener)
+  void loadIcons()
+  return () => void listeners.delete(listener)
 }
 
-function load(): Promise<void> {
-  loading ??= import('./lazy-icons').then(
+function loadIcons(): Promise<void> {
+  pendingImport ??= import('./lazy-icons').then(
     (module) => {
-      loaded = module.lazyIcons
-      for (const listener of [...waiting]) listener()
+      loadedIcons = module.lazyIcons
+      for (const listener of [...listeners]) listener()
     },
     // The next icon that is shown tries again.
-    () => void (loading = undefined),
+    () => void (pendingImport = undefined),
   )
-  return loading
+  return pendingImport
 }
 
 // Ahead of the first need, but after the first screen.
-setTimeout(() => void load(), 1500)
+setTimeout(() => void loadIcons(), 1500)

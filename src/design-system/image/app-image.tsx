@@ -5,7 +5,7 @@ import styles from './app-image.module.css'
 const retryDelaysSeconds = [3, 10, 30, 60]
 
 /** What a picture goes through that has a box until it is there. */
-const boxed: Readonly<Record<string, string>> = { loading: 'waiting', arrived: 'unveiled' }
+const placeholderStates: Readonly<Record<string, string>> = { loading: 'placeholder', appearing: 'revealed' }
 
 interface AppImageProps extends Omit<ComponentProps<'img'>, 'src' | 'ref' | 'onLoad' | 'onError'> {
   /** Without one the place stays empty. */
@@ -23,10 +23,10 @@ export function AppImage(props: AppImageProps) {
 }
 
 function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...props }: AppImageProps) {
-  const [state, setState] = useState<'loading' | 'there' | 'arrived' | 'failed'>('loading')
-  const tries = useRef(0)
+  const [state, setState] = useState<'loading' | 'loaded' | 'appearing' | 'failed'>('loading')
+  const attempts = useRef(0)
   useEffect(() => {
-    const seconds = state === 'failed' && retryDelaysSeconds[tries.current++]
+    const seconds = state === 'failed' && retryDelaysSeconds[attempts.current++]
     if (!seconds) return
     const timer = setTimeout(() => setState('loading'), seconds * 1000)
     return () => clearTimeout(timer)
@@ -34,21 +34,21 @@ function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...
 
   // A picture from the cache is complete at once, and then it doesn't fade in. Always the same function, or it would be
   // asked again when a picture has just come.
-  const lookAtOnce = useCallback((image: HTMLImageElement | null) => {
-    if (image?.complete && image.naturalWidth) setState('there')
+  const showIfCached = useCallback((image: HTMLImageElement | null) => {
+    if (image?.complete && image.naturalWidth) setState('loaded')
   }, [])
 
   const { width, height } = props
   const classes = [styles.image, className].filter(Boolean).join(' ')
-  const box = { width, height, objectFit: fit, ...style }
+  const boxStyle = { width, height, objectFit: fit, ...style }
 
-  if (src && isDrawing(src))
+  if (src && isSvg(src))
     return (
       <span
         role={alt ? 'img' : undefined}
         aria-label={alt || undefined}
-        className={`${classes} ${styles.drawing}`}
-        style={{ ...box, maskImage: `url(${JSON.stringify(src)})`, maskSize: fit }}
+        className={`${classes} ${styles.svg}`}
+        style={{ ...boxStyle, maskImage: `url(${JSON.stringify(src)})`, maskSize: fit }}
       />
     )
 
@@ -59,7 +59,7 @@ function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...
         aria-label={alt || undefined}
         className={classes}
         data-state={placeholder && src ? 'failed' : undefined}
-        style={box}
+        style={boxStyle}
       />
     )
 
@@ -70,23 +70,23 @@ function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...
       src={src}
       alt={alt}
       className={classes}
-      style={box}
-      data-state={(placeholder && boxed[state]) || state}
-      ref={lookAtOnce}
+      style={boxStyle}
+      data-state={(placeholder && placeholderStates[state]) || state}
+      ref={showIfCached}
       onLoad={async ({ currentTarget }) => {
         // All of it has come, but until it is decoded its place would be empty.
         await currentTarget.decode().catch(() => undefined)
         // Nor does one fade in that nobody saw coming.
-        const isSeen = currentTarget.checkVisibility()
-        setState((now) => (now === 'there' || !isSeen ? 'there' : 'arrived'))
+        const isVisible = currentTarget.checkVisibility()
+        setState((current) => (current === 'loaded' || !isVisible ? 'loaded' : 'appearing'))
       }}
-      onAnimationEnd={() => setState((now) => (now === 'arrived' ? 'there' : now))}
+      onAnimationEnd={() => setState((current) => (current === 'appearing' ? 'loaded' : current))}
       onError={() => setState('failed')}
     />
   )
 }
 
 /** By the file's ending, so that an address that only mentions one elsewhere stays a photo. */
-function isDrawing(src: string): boolean {
+function isSvg(src: string): boolean {
   return /^data:image\/svg|^[^?#]*\.svg([?#]|$)/.test(src)
 }

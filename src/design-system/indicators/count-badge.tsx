@@ -12,16 +12,16 @@ export function CountBadge({
   testId?: string
 }) {
   // While it fades it still shows what it counted last.
-  const [last, setLast] = useState(count)
-  if (count > 0 && count !== last) setLast(count)
+  const [shownCount, setShownCount] = useState(count)
+  if (count > 0 && count !== shownCount) setShownCount(count)
   return (
     <span
-      className={[styles.badge, last < 10 && styles.digit, className].filter(Boolean).join(' ')}
+      className={[styles.badge, shownCount < 10 && styles.digit, className].filter(Boolean).join(' ')}
       data-testid={testId}
       data-shown={count > 0}
       aria-hidden={count <= 0}
     >
-      {Math.min(last, 999)}
+      {Math.min(shownCount, 999)}
     </span>
   )
 }

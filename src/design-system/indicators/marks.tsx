@@ -4,7 +4,7 @@ import styles from './marks.module.css'
 /** The round mark of one choice among several. Its row tells a screen reader what is chosen. */
 export function RadioMark({ chosen }: { chosen: boolean }) {
   return (
-    <span className={styles.mark} data-state={chosen ? 'chosen' : 'open'} aria-hidden>
+    <span className={styles.mark} data-state={chosen ? 'chosen' : 'unchosen'} aria-hidden>
       <i />
     </span>
   )

@@ -20,14 +20,14 @@ export function StepProgress({ current, count, durationMs }: StepProgressProps) 
       aria-valuenow={current + 1}
       aria-label={`${current + 1} / ${count}`}
       className={styles.steps}
-      style={{ '--lasts': `${durationMs}ms` } as CSSProperties}
+      style={{ '--duration': `${durationMs}ms` } as CSSProperties}
     >
       {Array.from({ length: count }, (_, step) => (
         <span
           key={step}
           className={[
             styles.step,
-            step > current && styles.ahead,
+            step > current && styles.upcoming,
             durationMs && step === current && styles.running,
           ]
             .filter(Boolean)

@@ -5,24 +5,24 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
  * the clock, so it goes on while its tab is hidden.
  */
 export function useCountdown(seconds: number, onDone: () => void): number {
-  const [now, setNow] = useState({ seconds, left: seconds })
-  const run = useRef<{ seconds: number; end: number }>(null)
-  const done = useEffectEvent(onDone)
+  const [countdown, setCountdown] = useState({ seconds, secondsLeft: seconds })
+  const run = useRef<{ seconds: number; endTime: number }>(null)
+  const finish = useEffectEvent(onDone)
 
   useEffect(() => {
-    if (run.current?.seconds !== seconds) run.current = { seconds, end: Date.now() + seconds * 1000 }
-    const { end } = run.current
-    if (end === 0) return
+    if (run.current?.seconds !== seconds) run.current = { seconds, endTime: Date.now() + seconds * 1000 }
+    const { endTime } = run.current
+    if (endTime === 0) return
     const timer = setInterval(() => {
-      const left = Math.max(0, Math.ceil((end - Date.now()) / 1000))
-      setNow({ seconds, left })
-      if (left > 0) return
+      const secondsLeft = Math.max(0, Math.ceil((endTime - Date.now()) / 1000))
+      setCountdown({ seconds, secondsLeft })
+      if (secondsLeft > 0) return
       clearInterval(timer)
-      run.current = { seconds, end: 0 }
-      done()
+      run.current = { seconds, endTime: 0 }
+      finish()
     }, 200)
     return () => clearInterval(timer)
   }, [seconds])
 
-  return now.seconds === seconds ? now.left : seconds
+  return countdown.seconds === seconds ? countdown.secondsLeft : seconds
 }

@@ -18,20 +18,18 @@ interface LoadedProps<Data> {
 
 /** Draws what was loaded; until then that it is coming, that it failed and can be tried again, or that it is gone. */
 export function Loaded<Data>({
-  of: holder,
+  of: bloc,
   placeholder = <Loader placement="page" />,
   errorText,
   goneText,
   children,
 }: LoadedProps<Data>) {
-  const { status, data } = useStateOf(holder)
+  const { status, data } = useStateOf(bloc)
   if (status === 'gone') return <GoneState text={goneText} />
   const hasFailed = status === 'error'
   return (
     <>
-      {hasFailed && (
-        <ErrorState compact={data !== null} text={errorText} onRetry={() => void holder.retry()} />
-      )}
+      {hasFailed && <ErrorState compact={data !== null} text={errorText} onRetry={() => void bloc.retry()} />}
       {data !== null ? children(data) : !hasFailed && placeholder}
     </>
   )

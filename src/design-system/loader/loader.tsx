@@ -13,12 +13,13 @@ interface LoaderProps {
 }
 
 /** What comes within so many milliseconds shows no loader: it would only flash. A button answers at once. */
-const loaderDelayMs = [200]
+const loaderDelayMs = 200
 
 export function Loader({ size = 'l', placement, progress }: LoaderProps) {
   const t = useText()
-  const isDue = useTimedSteps(loaderDelayMs) > 0 || size !== 'l' || progress !== undefined
-  const picture = isDue && (size === 'l' ? <Studs turn={progress} /> : <Arc size={size === 'm' ? 24 : 16} />)
+  const isDue = useTimedSteps([loaderDelayMs]) > 0 || size !== 'l' || progress !== undefined
+  const picture =
+    isDue && (size === 'l' ? <Studs progress={progress} /> : <Arc size={size === 'm' ? 24 : 16} />)
   return (
     <output aria-label={t('Loading')} className={styles[placement ?? 'inline']}>
       {picture}
@@ -26,11 +27,11 @@ export function Loader({ size = 'l', placement, progress }: LoaderProps) {
   )
 }
 
-function Studs({ turn }: { turn?: number }) {
+function Studs({ progress }: { progress?: number }) {
   return (
     <div
-      className={turn === undefined ? styles.studs : `${styles.studs} ${styles.led}`}
-      style={{ '--at': turn } as CSSProperties}
+      className={progress === undefined ? styles.studs : `${styles.studs} ${styles.controlled}`}
+      style={{ '--progress': progress } as CSSProperties}
     >
       <i />
       <i />

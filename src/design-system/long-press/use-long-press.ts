@@ -10,31 +10,36 @@ const maxMovementPx = 10
 export function useLongPress(onLongPress: (() => void) | undefined) {
   const press = useRef({ timer: 0, x: 0, y: 0, isLong: false })
   if (!onLongPress) return {}
-  const end = () => clearTimeout(press.current.timer)
-  const take = () => {
-    end()
+  const cancelTimer = () => clearTimeout(press.current.timer)
+  const trigger = () => {
+    cancelTimer()
     if (press.current.isLong) return
     press.current.isLong = true
     onLongPress()
   }
-  const hold = () => {
-    take()
-    dropClickOfThisPress()
+  const handleTimeout = () => {
+    trigger()
+    suppressNextClick()
   }
   return {
     onPointerDown: ({ clientX: x, clientY: y, button }: PointerEvent) => {
-      end()
-      press.current = { timer: button === 0 ? window.setTimeout(hold, longPressMs) : 0, x, y, isLong: false }
+      cancelTimer()
+      press.current = {
+        timer: button === 0 ? window.setTimeout(handleTimeout, longPressMs) : 0,
+        x,
+        y,
+        isLong: false,
+      }
     },
     onPointerMove: ({ clientX, clientY }: PointerEvent) => {
-      if (Math.hypot(clientX - press.current.x, clientY - press.current.y) > maxMovementPx) end()
+      if (Math.hypot(clientX - press.current.x, clientY - press.current.y) > maxMovementPx) cancelTimer()
     },
-    onPointerUp: end,
-    onPointerCancel: end,
-    onPointerLeave: end,
+    onPointerUp: cancelTimer,
+    onPointerCancel: cancelTimer,
+    onPointerLeave: cancelTimer,
     onContextMenu: (event: MouseEvent) => {
       event.preventDefault()
-      take()
+      trigger()
     },
     // The finger that lifts after a long press is not a tap.
     onClickCapture: (event: MouseEvent) => {
@@ -48,10 +53,10 @@ export function useLongPress(onLongPress: (() => void) | undefined) {
 const clickTimeoutMs = 100
 
 /** What has opened below the finger must not take its lifting for a tap. */
-function dropClickOfThisPress(): void {
-  const end = new AbortController()
-  const options = { capture: true, signal: end.signal }
+function suppressNextClick(): void {
+  const controller = new AbortController()
+  const options = { capture: true, signal: controller.signal }
   window.addEventListener('click', (event) => event.stopPropagation(), options)
-  window.addEventListener('pointerdown', () => end.abort(), options)
-  window.addEventListener('pointerup', () => setTimeout(() => end.abort(), clickTimeoutMs), options)
+  window.addEventListener('pointerdown', () => controller.abort(), options)
+  window.addEventListener('pointerup', () => setTimeout(() => controller.abort(), clickTimeoutMs), options)
 }

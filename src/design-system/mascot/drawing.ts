@@ -1,22 +1,22 @@
 /** How the mascot, a small brick whose studs are its ears, is drawn and how its parts move. */
 export type Pose = 'rest' | 'up' | 'down' | 'scanning' | 'choosing' | 'hidden'
-export type Part = keyof typeof moves
+export type Part = keyof typeof partTransforms
 
 /** Milliseconds, the numbers of the part's move, and how to get there. */
-type Key = readonly (number | string)[]
+type ClipKey = readonly (number | string)[]
 
-export type Clip = { duration: number; from?: Pose; to?: Pose } & { [part in Part]?: readonly Key[] }
+export type Clip = { duration: number; from?: Pose; to?: Pose } & { [part in Part]?: readonly ClipKey[] }
 
 /** Thrown up, slowed by gravity. */
 export const rise = 'cubic-bezier(.33, .67, .67, 1)'
 export const fall = 'cubic-bezier(.33, 0, .67, .33)'
 
-const degree = (share: number) => Math.min(Math.max(share, 0.0001), 1)
+const clampScale = (scale: number) => Math.min(Math.max(scale, 0.0001), 1)
 
 /**
  * What the numbers of a part do; at rest all are 0. Where there is only one, left and right may each have their own.
  */
-export const moves = {
+export const partTransforms = {
   hop: (x: number, y: number) => `translate(${x}px, ${y}px)`,
   body: (lean: number, tall: number, size: number) =>
     `rotate(${lean / 2}deg) skewX(${-lean / 2}deg) ` +
@@ -25,8 +25,8 @@ export const moves = {
   face: (x: number, y: number) => `translate(${x}px, ${y}px)`,
   eyes: (size: number) => `scale(${1 + size})`,
   look: (x: number, y: number) => `translate(${x}px, ${y}px)`,
-  lids: (shut: number) => `scale(1, ${degree(shut)})`,
-  cheeks: (up: number) => `scale(1, ${degree(up)})`,
+  lids: (shut: number) => `scale(1, ${clampScale(shut)})`,
+  cheeks: (up: number) => `scale(1, ${clampScale(up)})`,
 }
 
 export const poses: Record<Pose, { [part in Part]?: readonly number[] }> = {
@@ -60,7 +60,7 @@ const eye = (x: number) => `<g transform="translate(${x} -18.5)"><g data-part="e
   <g transform="translate(0 10.4)"><path data-part="cheeks" d="M-10.3 0H10.3V-13.2Q0-21.6-10.3-13.2Z"/></g>
   <g transform="translate(0 -10.4)"><path data-part="lids" d="M-10.3 0H10.3V13.2Q0 21.6-10.3 13.2Z"/></g></g></g>`
 
-const drawing = `<g transform="translate(28 50)" fill="var(--brick, var(--ink))"
+const svgContent = `<g transform="translate(28 50)" fill="var(--brick, var(--ink))"
     stroke="color-mix(in srgb, var(--brick, var(--ink)), #fff 18%)"><g data-part="hop"><g data-part="body">
   <rect data-part="studs" x="-17.5" y="-43" width="14" height="14" rx="3.5"/>
   <rect data-part="studs" x="3.5" y="-43" width="14" height="14" rx="3.5"/>
@@ -73,6 +73,6 @@ export function drawMascot(): SVGSVGElement {
   element.setAttribute('aria-hidden', 'true')
   element.style.display = 'block'
   element.style.overflow = 'visible'
-  element.innerHTML = drawing
+  element.innerHTML = svgContent
   return element
 }

@@ -1,20 +1,20 @@
 import { wait } from '../../core/wait'
 import { prefersReducedMotion } from '../tokens/motion-token'
 import { clips, type ClipName } from './clips'
-import { drawMascot, moves, poses, type Clip, type Part, type Pose } from './drawing'
+import { drawMascot, partTransforms, poses, type Clip, type Part, type Pose } from './drawing'
 
-const soft = 'cubic-bezier(.4, 0, .25, 1)'
+const softEasing = 'cubic-bezier(.4, 0, .25, 1)'
 /** A little too far and back: how every part comes to rest. */
-const spring = 'cubic-bezier(.3, 1.5, .5, 1)'
+const springEasing = 'cubic-bezier(.3, 1.5, .5, 1)'
 const springMs = 260
 
 /** Clips to play one after another; a number waits as many milliseconds. */
-type Moves = readonly (ClipName | number)[]
+type ClipSequence = readonly (ClipName | number)[]
 
 /** What the mascot does at a moment of the story. What it does `again`, it goes on doing until the next step. */
 export interface MascotStep {
-  readonly intro?: Moves
-  readonly loop?: Moves
+  readonly intro?: ClipSequence
+  readonly loop?: ClipSequence
 }
 
 /**
@@ -26,13 +26,13 @@ export class MascotAnimator {
   readonly #parts: readonly MovingPart[]
   #pose: Pose
   #running: Animation[] = []
-  #step = 0
+  #lastStepId = 0
 
   /** Begin `hidden` when the clip `appear` comes first. */
   constructor(pose: Pose = 'rest') {
     this.#pose = pose
     this.#parts = findParts(this.element)
-    for (const { node, put } of this.#parts) node.style.transform = put(pose)
+    for (const { node, transformFor } of this.#parts) node.style.transform = transformFor(pose)
   }
 
   get isPlaying(): boolean {
@@ -45,11 +45,11 @@ export class MascotAnimator {
   }
 
   async play({ intro = [], loop = [] }: MascotStep): Promise<boolean> {
-    const step = ++this.#step
-    for (let moves = intro; ; moves = loop) {
-      for (const move of moves) {
-        await (typeof move === 'number' ? wait(move) : this.#run(clips[move]))
-        if (step !== this.#step) return false
+    const stepId = ++this.#lastStepId
+    for (let sequence = intro; ; sequence = loop) {
+      for (const item of sequence) {
+        await (typeof item === 'number' ? wait(item) : this.#run(clips[item]))
+        if (stepId !== this.#lastStepId) return false
       }
       if (loop.length === 0) return true
     }
@@ -57,39 +57,41 @@ export class MascotAnimator {
 
   /** Ends the step; the mascot slips into its pose. */
   stop(): void {
-    this.#step++
+    this.#lastStepId++
     void this.#run({ duration: springMs })
   }
 
   /** Every part starts where it is now, also in the middle of another clip. */
   #run({ duration, from, to = this.#pose, ...tracks }: Clip): Promise<unknown> {
-    const moving = this.isPlaying
-    const starts = this.#parts.map(({ node, put }) => (from ? put(from) : whereIs(node, moving)))
+    const isMoving = this.isPlaying
+    const starts = this.#parts.map(({ node, transformFor }) =>
+      from ? transformFor(from) : currentTransform(node, isMoving),
+    )
     for (const animation of this.#running) animation.cancel()
     const clock = this.element.animate(null, duration)
     this.#running = [clock]
     this.#pose = to
-    this.#parts.forEach(({ part, node, put }, index) => {
+    this.#parts.forEach(({ part, node, transformFor }, index) => {
       const start = starts[index] ?? ''
-      const end = put(to)
+      const end = transformFor(to)
       node.style.transform = end
       const keys = tracks[part]
       if (prefersReducedMotion() || (!keys && start === end)) return
-      let last: Keyframe = { transform: start, offset: 0, easing: soft }
-      const frames = [last]
+      let lastFrame: Keyframe = { transform: start, offset: 0, easing: softEasing }
+      const frames = [lastFrame]
       for (const key of keys ?? []) {
-        const [time = 0, ...away] = key.filter((value) => typeof value === 'number')
-        last.easing = key.find((value) => typeof value === 'string') ?? soft
-        last = {
-          transform: away.length > 0 ? put(to, away) : last.transform,
+        const [time = 0, ...offsets] = key.filter((value) => typeof value === 'number')
+        lastFrame.easing = key.find((value) => typeof value === 'string') ?? softEasing
+        lastFrame = {
+          transform: offsets.length > 0 ? transformFor(to, offsets) : lastFrame.transform,
           offset: time / duration,
-          easing: soft,
+          easing: softEasing,
         }
-        frames.push(last)
+        frames.push(lastFrame)
       }
-      if (part !== 'lids' && part !== 'cheeks') last.easing = spring
-      const rest = Math.min(1, Number(last.offset) + springMs / duration)
-      frames.push({ transform: end, offset: rest, easing: soft }, { transform: end })
+      if (part !== 'lids' && part !== 'cheeks') lastFrame.easing = springEasing
+      const settledOffset = Math.min(1, Number(lastFrame.offset) + springMs / duration)
+      frames.push({ transform: end, offset: settledOffset, easing: softEasing }, { transform: end })
       this.#running.push(node.animate(frames, duration))
     })
     // A clip that is cut off rejects; the step that waits for it sees that it is no longer the newest.
@@ -101,23 +103,23 @@ interface MovingPart {
   readonly part: Part
   readonly node: SVGElement
   /** The transform that puts the part `away` from a pose. */
-  readonly put: (pose: Pose, away?: readonly number[]) => string
+  readonly transformFor: (pose: Pose, offsets?: readonly number[]) => string
 }
 
 function findParts(drawing: SVGSVGElement): MovingPart[] {
-  return (Object.keys(moves) as Part[]).flatMap((part) => {
-    const move = moves[part] as (...numbers: number[]) => string
+  return (Object.keys(partTransforms) as Part[]).flatMap((part) => {
+    const move = partTransforms[part] as (...numbers: number[]) => string
     const nodes = [...drawing.querySelectorAll<SVGElement>(`[data-part=${part}]`)]
     return nodes.map((node, side) => {
-      const number = (list: readonly number[], index: number) =>
+      const valueAt = (list: readonly number[], index: number) =>
         (move.length === 1 ? (list[side] ?? list[0]) : list[index]) ?? 0
-      const put = (pose: Pose, away: readonly number[] = []) =>
-        move(...[0, 1, 2].map((index) => number(poses[pose][part] ?? [], index) + number(away, index)))
-      return { part, node, put }
+      const transformFor = (pose: Pose, offsets: readonly number[] = []) =>
+        move(...[0, 1, 2].map((index) => valueAt(poses[pose][part] ?? [], index) + valueAt(offsets, index)))
+      return { part, node, transformFor }
     })
   })
 }
 
-function whereIs(node: SVGElement, moving: boolean): string {
-  return (moving && getComputedStyle(node).transform.match(/matrix.*/)?.[0]) || node.style.transform
+function currentTransform(node: SVGElement, isMoving: boolean): string {
+  return (isMoving && getComputedStyle(node).transform.match(/matrix.*/)?.[0]) || node.style.transform
 }

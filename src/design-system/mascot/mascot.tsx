@@ -20,11 +20,11 @@ interface MascotProps {
 
 /** It looks at what matters next, and never covers a brick. */
 export function Mascot({ size = 50, animation, idleClip, pose, animator, className }: MascotProps) {
-  const place = useRef<HTMLDivElement>(null)
-  const [own] = useState(() => animator ?? new MascotAnimator(pose))
-  const mascot = animator ?? own
+  const container = useRef<HTMLDivElement>(null)
+  const [ownAnimator] = useState(() => animator ?? new MascotAnimator(pose))
+  const mascot = animator ?? ownAnimator
 
-  useLayoutEffect(() => place.current?.replaceChildren(mascot.element), [mascot])
+  useLayoutEffect(() => container.current?.replaceChildren(mascot.element), [mascot])
   useEffect(() => {
     const step = animation ?? (idleClip && { loop: [idleClip, 5000] })
     if (!step) return
@@ -34,7 +34,7 @@ export function Mascot({ size = 50, animation, idleClip, pose, animator, classNa
 
   return (
     <div
-      ref={place}
+      ref={container}
       className={className ? `${styles.mascot} ${className}` : styles.mascot}
       style={{ width: size }}
     />

@@ -17,7 +17,7 @@ export function Appear({ delayMs = 0, as: Element = 'div', className, children }
   return (
     <Element
       className={classes.filter(Boolean).join(' ')}
-      style={{ '--after': `${delayMs}ms` } as CSSProperties}
+      style={{ '--delay': `${delayMs}ms` } as CSSProperties}
       onTransitionEnd={(event) => event.target === event.currentTarget && setEntering(false)}
     >
       {children}

@@ -11,7 +11,7 @@ interface FlipProps {
 /** A card with two faces. Both take the size of the larger one. */
 export function Flip({ isFlipped, front, back, className }: FlipProps) {
   return (
-    <div className={[styles.flip, isFlipped && styles.turned, className].filter(Boolean).join(' ')}>
+    <div className={[styles.flip, isFlipped && styles.flipped, className].filter(Boolean).join(' ')}>
       <div className={styles.face} inert={isFlipped}>
         {front}
       </div>

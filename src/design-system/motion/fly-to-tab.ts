@@ -7,13 +7,14 @@ import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
  */
 export async function flyToTab(element: HTMLElement, tab: Tab): Promise<void> {
   const target = document.querySelector(`nav [data-tab="${tab}"]`) ?? element
-  const [from, to] = [element, target].map((one) => one.getBoundingClientRect())
+  const [from, to] = [element, target].map((node) => node.getBoundingClientRect())
   const x = to!.x + to!.width / 2 - from!.x - from!.width / 2
   const y = to!.y + to!.height / 2 - from!.y - from!.height / 2
   const motion = prefersReducedMotion() ? MotionToken.instant : MotionToken.mediumInOut
-  const end = { transform: `translate(${x}px, ${y}px) scale(0.25)`, opacity: 0 }
-  const bar = target.closest('nav')
-  bar?.parentElement?.animate({ zIndex: [1, 1] }, motion)
-  bar?.animate({ opacity: 1, visibility: 'visible' }, motion)
-  await element.animate([{ transform: 'none', opacity: 1 }, end], { ...motion, fill: 'forwards' }).finished
+  const endFrame = { transform: `translate(${x}px, ${y}px) scale(0.25)`, opacity: 0 }
+  const tabBar = target.closest('nav')
+  tabBar?.parentElement?.animate({ zIndex: [1, 1] }, motion)
+  tabBar?.animate({ opacity: 1, visibility: 'visible' }, motion)
+  await element.animate([{ transform: 'none', opacity: 1 }, endFrame], { ...motion, fill: 'forwards' })
+    .finished
 }

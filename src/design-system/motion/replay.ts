@@ -48,10 +48,10 @@ export function useReplay<Target extends Element>(
   signal: number | boolean,
 ): RefObject<Target | null> {
   const target = useRef<Target>(null)
-  const last = useRef<number | boolean>(false)
+  const lastSignal = useRef<number | boolean>(false)
   useEffect(() => {
-    const isNew = signal !== last.current || 'endless' in motions[name]
-    last.current = signal
+    const isNew = signal !== lastSignal.current || 'endless' in motions[name]
+    lastSignal.current = signal
     if (!signal || !isNew || !target.current) return
     const animation = replay(target.current, name)
     return () => animation?.cancel()

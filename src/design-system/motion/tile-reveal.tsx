@@ -7,9 +7,9 @@ interface TileRevealProps {
   tiles: readonly number[]
 }
 
-const side = 4
+const tilesPerSide = 4
 // Tiles overlap by a hair, so that no seam shows between two open ones.
-const size = 1 / side + 0.002
+const tileSize = 1 / tilesPerSide + 0.002
 
 /** A picture that opens tile by tile; closed tiles are clear. */
 export function TileReveal({ src, tiles }: TileRevealProps) {
@@ -18,17 +18,17 @@ export function TileReveal({ src, tiles }: TileRevealProps) {
     <>
       <svg className={styles.clip} aria-hidden>
         <clipPath id={id} clipPathUnits="objectBoundingBox">
-          {Array.from({ length: side * side }, (_, tile) => {
-            const x = (tile % side) / side
-            const y = Math.floor(tile / side) / side
+          {Array.from({ length: tilesPerSide * tilesPerSide }, (_, tile) => {
+            const x = (tile % tilesPerSide) / tilesPerSide
+            const y = Math.floor(tile / tilesPerSide) / tilesPerSide
             return (
               <rect
                 key={tile}
                 {...{ x, y }}
-                width={size}
-                height={size}
+                width={tileSize}
+                height={tileSize}
                 className={tiles.includes(tile) ? `${styles.tile} ${styles.open}` : styles.tile}
-                style={{ transformOrigin: `${x + size / 2}px ${y + size / 2}px` }}
+                style={{ transformOrigin: `${x + tileSize / 2}px ${y + tileSize / 2}px` }}
               />
             )
           })}

@@ -17,7 +17,7 @@ interface Overlay {
   readonly isClosing: boolean
 }
 
-let shown: readonly Overlay[] = []
+let currentOverlays: readonly Overlay[] = []
 let lastId = 0
 const listeners = new Set<() => void>()
 
@@ -32,23 +32,28 @@ export function openOverlay<Result>(
   return new Promise((resolve) => {
     const id = ++lastId
     const close: Close<Result> = (result) => {
-      if (!shown.some((overlay) => overlay.id === id && !overlay.isClosing)) return
-      show(shown.map((overlay) => (overlay.id === id ? { ...overlay, isClosing: true } : overlay)))
-      closed()
+      if (!currentOverlays.some((overlay) => overlay.id === id && !overlay.isClosing)) return
+      setOverlays(
+        currentOverlays.map((overlay) => (overlay.id === id ? { ...overlay, isClosing: true } : overlay)),
+      )
+      unregisterBack()
       resolve(result)
     }
-    show([...shown, { id, render: () => render(close), close: () => close(), isClosing: false }])
-    const closed = backHandlers.register(() => close())
+    setOverlays([
+      ...currentOverlays,
+      { id, render: () => render(close), close: () => close(), isClosing: false },
+    ])
+    const unregisterBack = backHandlers.register(() => close())
   })
 }
 
 /** For whoever leads the user elsewhere: what lies over the pages would hide it. */
 export function closeOverlays(): void {
-  for (const { close } of shown.toReversed()) close()
+  for (const { close } of currentOverlays.toReversed()) close()
 }
 
-function show(overlays: readonly Overlay[]): void {
-  shown = overlays
+function setOverlays(overlays: readonly Overlay[]): void {
+  currentOverlays = overlays
   for (const listener of [...listeners]) listener()
 }
 
@@ -62,25 +67,25 @@ function subscribe(listener: () => void): () => void {
  * nearest positioned ancestor: the window, or the phone's frame on a wide one.
  */
 export function Overlays({ children }: { children: ReactNode }) {
-  const overlays = useSyncExternalStore(subscribe, () => shown)
-  const top = overlays.findLast((overlay) => !overlay.isClosing)
+  const overlays = useSyncExternalStore(subscribe, () => currentOverlays)
+  const topOverlay = overlays.findLast((overlay) => !overlay.isClosing)
 
   useEffect(() => {
-    if (!top) return
+    if (!topOverlay) return
     const closeOnEscape = (event: KeyboardEvent) => {
-      if (event.key === 'Escape') top.close()
+      if (event.key === 'Escape') topOverlay.close()
     }
     window.addEventListener('keydown', closeOnEscape)
     return () => window.removeEventListener('keydown', closeOnEscape)
-  }, [top])
+  }, [topOverlay])
   return (
     <>
-      <div className={styles.below} inert={top !== undefined}>
+      <div className={styles.pages} inert={topOverlay !== undefined}>
         {children}
-        {!top && <TapGuard />}
+        {!topOverlay && <TapGuard />}
       </div>
       {overlays.map((overlay) => (
-        <Layer key={overlay.id} overlay={overlay} isTop={overlay === top} />
+        <Layer key={overlay.id} overlay={overlay} isTop={overlay === topOverlay} />
       ))}
       <ToastContainer />
     </>
@@ -100,11 +105,11 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
         element.querySelector<HTMLElement>('[aria-modal]')?.focus({ preventScroll: true })
       return
     }
-    const leaving = hasNativeBackTransition()
+    const exitTransitions = hasNativeBackTransition()
       ? []
-      : element.getAnimations({ subtree: true }).filter((motion) => motion instanceof CSSTransition)
-    void Promise.allSettled(leaving.map((motion) => motion.finished)).then(() =>
-      show(shown.filter((other) => other.id !== id)),
+      : element.getAnimations({ subtree: true }).filter((animation) => animation instanceof CSSTransition)
+    void Promise.allSettled(exitTransitions.map((animation) => animation.finished)).then(() =>
+      setOverlays(currentOverlays.filter((other) => other.id !== id)),
     )
   }, [id, isClosing])
 
@@ -114,7 +119,7 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
         type="button"
         tabIndex={-1}
         aria-label={t('Close')}
-        className={styles.dim}
+        className={styles.backdrop}
         onClick={overlay.close}
       />
       {overlay.render()}

@@ -37,22 +37,23 @@ export function PagedList<Item>({
     () => itemHeight,
     gap,
   )
-  const below = (Math.ceil(items.length / columns) - 1 - rows.lastVisible) * itemHeight
+  const distanceToEndPx = (Math.ceil(items.length / columns) - 1 - rows.lastVisible) * itemHeight
   const canLoad = status === 'initial' || (status === 'success' && hasNextPage)
 
   useEffect(() => {
-    if (canLoad && below < prefetchDistancePx) void list.loadMore()
-  }, [list, below, canLoad])
+    if (canLoad && distanceToEndPx < prefetchDistancePx) void list.loadMore()
+  }, [list, distanceToEndPx, canLoad])
 
   const retry = () => void list.retry()
-  const failed = status === 'error' && <ErrorState compact={items.length > 0} onRetry={retry} />
+  const errorState = status === 'error' && <ErrorState compact={items.length > 0} onRetry={retry} />
   // Who has scrolled on after a refresh failed learns at the end why no more comes.
-  const endsEarly = page === 'next' || (items.length > 0 && hasNextPage && below < prefetchDistancePx)
+  const showsErrorAtEnd =
+    page === 'next' || (items.length > 0 && hasNextPage && distanceToEndPx < prefetchDistancePx)
   const isEmpty = items.length === 0 && status === 'success' && !hasNextPage
 
   return (
     <div aria-busy={status === 'loading'}>
-      {page === 'first' && failed}
+      {page === 'first' && errorState}
       <div aria-live="polite">{isEmpty && empty}</div>
       {items.length === 0 && status !== 'error' && !isEmpty && (
         <Skeleton height={itemHeight} columns={columns} gap={gap} />
@@ -73,7 +74,7 @@ export function PagedList<Item>({
           }
         </VirtualRows>
       )}
-      {endsEarly && failed}
+      {showsErrorAtEnd && errorState}
       {page === 'next' && status === 'loading' && <Loader placement="end" />}
     </div>
   )

@@ -35,7 +35,7 @@ export function PartCell({
   testId,
 }: PartCellProps) {
   const longPress = useLongPress(onLongPress)
-  const looks = {
+  const cellProps = {
     className: styles.cell,
     'data-done': done || undefined,
     'data-mark': mark,
@@ -53,12 +53,12 @@ export function PartCell({
   )
   if (!onTap)
     return (
-      <div {...looks} role={label && 'img'} aria-label={label}>
+      <div {...cellProps} role={label && 'img'} aria-label={label}>
         {content}
       </div>
     )
   return (
-    <Pressable {...longPress} {...looks} aria-label={label} onClick={onTap}>
+    <Pressable {...longPress} {...cellProps} aria-label={label} onClick={onTap}>
       {content}
     </Pressable>
   )

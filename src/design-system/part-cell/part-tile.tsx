@@ -31,10 +31,13 @@ export function PartTile({
   picking,
   onTap,
 }: PartTileProps) {
-  const classes = { chosen, missing, done, picking }
+  const flags = { chosen, missing, done, picking }
   return (
     <Pressable
-      className={[styles.tile, ...Object.entries(classes).map(([name, is]) => is && styles[name])]
+      className={[
+        styles.tile,
+        ...Object.entries(flags).map(([className, isSet]) => isSet && styles[className]),
+      ]
         .filter(Boolean)
         .join(' ')}
       aria-pressed={chosen}
@@ -45,8 +48,8 @@ export function PartTile({
       <span className={styles.square}>
         {otherPictures.length ? (
           <span className={`${styles.picture} ${styles.colours}`}>
-            {[picture, ...otherPictures].slice(0, 4).map((colour, index) => (
-              <AppImage key={index} src={colour} alt="" placeholder />
+            {[picture, ...otherPictures].slice(0, 4).map((src, index) => (
+              <AppImage key={index} src={src} alt="" placeholder />
             ))}
           </span>
         ) : (

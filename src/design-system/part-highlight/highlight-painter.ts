@@ -5,7 +5,7 @@ import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 interface HighlightWindow {
   readonly box: Box
   /** 0: covered like the rest. 1: the photo shows clearly. */
-  readonly open: number
+  readonly reveal: number
   readonly line?: { readonly colour: string; readonly width: number }
 }
 
@@ -19,12 +19,12 @@ export interface Highlight {
   readonly merged?: boolean
 }
 
-const keys = new WeakMap<Box, string>()
+const boxKeys = new WeakMap<Box, string>()
 
 /** The same for equal boxes. */
 export function boxKeyOf(box: Box): string {
-  let key = keys.get(box)
-  if (!key) keys.set(box, (key = `${box.left} ${box.top} ${box.right} ${box.bottom}`))
+  let key = boxKeys.get(box)
+  if (!key) boxKeys.set(box, (key = `${box.left} ${box.top} ${box.right} ${box.bottom}`))
   return key
 }
 
@@ -32,8 +32,8 @@ export function boxKeyOf(box: Box): string {
 const minFrameMs = 24
 
 interface PaintedWindow {
-  open: number
-  goal: HighlightWindow
+  reveal: number
+  target: HighlightWindow
 }
 
 /**
@@ -41,32 +41,32 @@ interface PaintedWindow {
  * may change many times a second. It only works while something moves, and only where it does.
  */
 export class HighlightPainter {
-  readonly #pen: CanvasRenderingContext2D
+  readonly #context: CanvasRenderingContext2D
   readonly #windows = new Map<string, PaintedWindow>()
   #highlight: Highlight | undefined
-  #next: (() => Highlight) | undefined
+  #createHighlight: (() => Highlight) | undefined
   #frame = 0
-  #last = 0
+  #lastFrameTime = 0
 
   constructor(canvas: HTMLCanvasElement) {
-    this.#pen = canvas.getContext('2d')!
+    this.#context = canvas.getContext('2d')!
   }
 
   /** Only what is newest at the next frame is worked out. */
-  show(next: () => Highlight): void {
-    this.#next = next
+  show(createHighlight: () => Highlight): void {
+    this.#createHighlight = createHighlight
     if (this.#frame) return
-    this.#last = performance.now()
+    this.#lastFrameTime = performance.now()
     this.#frame = requestAnimationFrame(this.#step)
   }
 
   /** In canvas pixels. */
   resize(width: number, height: number): void {
-    const { canvas } = this.#pen
+    const { canvas } = this.#context
     if (canvas.width === width && canvas.height === height) return
     canvas.width = width
     canvas.height = height
-    this.#paint(everything)
+    this.#paint(fullArea)
   }
 
   stop(): void {
@@ -76,102 +76,103 @@ export class HighlightPainter {
 
   readonly #step = (now: number) => {
     // What is new comes at once, together with all else that it changes on the screen.
-    if (!this.#next && now - this.#last < minFrameMs) {
+    if (!this.#createHighlight && now - this.#lastFrameTime < minFrameMs) {
       this.#frame = requestAnimationFrame(this.#step)
       return
     }
-    const maxChange = Math.max(0, now - this.#last) / MotionToken.medium.duration
-    this.#last = now
-    let changed = this.#next ? this.#take(this.#next()) : nothing
-    this.#next = undefined
+    const maxChange = Math.max(0, now - this.#lastFrameTime) / MotionToken.medium.duration
+    this.#lastFrameTime = now
+    let changedArea = this.#createHighlight ? this.#applyHighlight(this.#createHighlight()) : emptyArea
+    this.#createHighlight = undefined
 
     let isMoving = false
     for (const [key, window] of this.#windows) {
-      const { open, box, line } = window.goal
-      if (window.open !== open) {
-        const way = open - window.open
-        window.open = Math.abs(way) <= maxChange ? open : window.open + Math.sign(way) * maxChange
-        isMoving ||= window.open !== open
-        changed = around(changed, box)
-      } else if (open === 0 && !line) this.#windows.delete(key)
+      const { reveal, box, line } = window.target
+      if (window.reveal !== reveal) {
+        const remaining = reveal - window.reveal
+        window.reveal =
+          Math.abs(remaining) <= maxChange ? reveal : window.reveal + Math.sign(remaining) * maxChange
+        isMoving ||= window.reveal !== reveal
+        changedArea = union(changedArea, box)
+      } else if (reveal === 0 && !line) this.#windows.delete(key)
     }
-    if (changed !== nothing) this.#paint(changed)
+    if (changedArea !== emptyArea) this.#paint(changedArea)
     this.#frame = isMoving ? requestAnimationFrame(this.#step) : 0
   }
 
   /** Gives the area that looks different at once. */
-  #take(highlight: Highlight): Box {
-    const before = this.#highlight
+  #applyHighlight(highlight: Highlight): Box {
+    const previous = this.#highlight
     this.#highlight = highlight
     // What is there from the start doesn't open, it is open.
-    const isStill = !before || prefersReducedMotion()
-    const gone = new Set(this.#windows.keys())
-    for (const goal of highlight.windows) {
-      const key = boxKeyOf(goal.box)
-      gone.delete(key)
+    const isInstant = !previous || prefersReducedMotion()
+    const removedKeys = new Set(this.#windows.keys())
+    for (const target of highlight.windows) {
+      const key = boxKeyOf(target.box)
+      removedKeys.delete(key)
       const window = this.#windows.get(key)
-      if (window) window.goal = goal
-      else this.#windows.set(key, { open: 0, goal })
+      if (window) window.target = target
+      else this.#windows.set(key, { reveal: 0, target })
     }
-    for (const key of gone) {
+    for (const key of removedKeys) {
       const window = this.#windows.get(key)!
-      window.goal = { box: window.goal.box, open: 0 }
+      window.target = { box: window.target.box, reveal: 0 }
     }
-    if (isStill) for (const window of this.#windows.values()) window.open = window.goal.open
+    if (isInstant) for (const window of this.#windows.values()) window.reveal = window.target.reveal
     const hasLines = highlight.windows.some(({ line }) => line)
-    return isStill || hasLines || before.overlayColour !== highlight.overlayColour ? everything : nothing
+    return isInstant || hasLines || previous.overlayColour !== highlight.overlayColour ? fullArea : emptyArea
   }
 
   #paint(area: Box): void {
     if (!this.#highlight) return
-    const pen = this.#pen
-    const { width, height } = pen.canvas
+    const context = this.#context
+    const { width, height } = context.canvas
     const { overlayColour, merged, padding } = this.#highlight
     const isNear = ({ left, top, right, bottom }: Box) =>
       left < area.right + padding * 2 &&
       right > area.left - padding * 2 &&
       top < area.bottom + padding * 2 &&
       bottom > area.top - padding * 2
-    const windows = [...this.#windows.values()].filter(({ goal }) => isNear(goal.box))
+    const windows = [...this.#windows.values()].filter(({ target }) => isNear(target.box))
 
-    pen.save()
-    const [x, y, across, down] = this.#place(area)
+    context.save()
+    const [x, y, areaWidth, areaHeight] = this.#toCanvasRect(area)
     const [left, top] = [Math.floor(x) - 1, Math.floor(y) - 1]
-    pen.beginPath()
-    pen.rect(left, top, Math.ceil(x + across) + 1 - left, Math.ceil(y + down) + 1 - top)
-    pen.clip()
-    pen.clearRect(0, 0, width, height)
-    pen.fillStyle = overlayColour
-    pen.fillRect(0, 0, width, height)
+    context.beginPath()
+    context.rect(left, top, Math.ceil(x + areaWidth) + 1 - left, Math.ceil(y + areaHeight) + 1 - top)
+    context.clip()
+    context.clearRect(0, 0, width, height)
+    context.fillStyle = overlayColour
+    context.fillRect(0, 0, width, height)
     // Lines drawn first lose their inner half, and all that lies within another window, when the windows open.
     if (merged) this.#drawLines(windows, 2)
-    pen.globalCompositeOperation = 'destination-out'
+    context.globalCompositeOperation = 'destination-out'
     // What takes away must be opaque itself, or a thin veil would stay over what should be clear.
-    pen.fillStyle = '#000'
-    for (const { open, goal } of windows) {
-      if (open === 0) continue
-      pen.globalAlpha = open
-      const place = this.#place(goal.box)
+    context.fillStyle = '#000'
+    for (const { reveal, target } of windows) {
+      if (reveal === 0) continue
+      context.globalAlpha = reveal
+      const rect = this.#toCanvasRect(target.box)
       // Without a line round it the edge itself has to be sharp.
-      pen.fillRect(...(goal.line ? place : toWholePixels(place)))
+      context.fillRect(...(target.line ? rect : toWholePixels(rect)))
     }
-    pen.globalCompositeOperation = 'source-over'
-    pen.globalAlpha = 1
+    context.globalCompositeOperation = 'source-over'
+    context.globalAlpha = 1
     if (!merged) this.#drawLines(windows, 1)
-    pen.restore()
+    context.restore()
   }
 
-  #drawLines(windows: readonly PaintedWindow[], strength: number): void {
-    for (const { goal } of windows) {
-      if (!goal.line) continue
-      this.#pen.strokeStyle = goal.line.colour
-      this.#pen.lineWidth = goal.line.width * this.#pen.canvas.width * strength
-      this.#pen.strokeRect(...this.#place(goal.box))
+  #drawLines(windows: readonly PaintedWindow[], widthFactor: number): void {
+    for (const { target } of windows) {
+      if (!target.line) continue
+      this.#context.strokeStyle = target.line.colour
+      this.#context.lineWidth = target.line.width * this.#context.canvas.width * widthFactor
+      this.#context.strokeRect(...this.#toCanvasRect(target.box))
     }
   }
 
-  #place({ left, top, right, bottom }: Box): Place {
-    const { width, height } = this.#pen.canvas
+  #toCanvasRect({ left, top, right, bottom }: Box): CanvasRect {
+    const { width, height } = this.#context.canvas
     const padding = this.#highlight!.padding * width
     return [
       left * width - padding,
@@ -183,21 +184,21 @@ export class HighlightPainter {
 }
 
 /** Left, top, width and height, in canvas pixels. */
-type Place = [number, number, number, number]
+type CanvasRect = [number, number, number, number]
 
-function toWholePixels([left, top, width, height]: Place): Place {
+function toWholePixels([left, top, width, height]: CanvasRect): CanvasRect {
   const [x, y] = [Math.round(left), Math.round(top)]
   return [x, y, Math.round(left + width) - x, Math.round(top + height) - y]
 }
 
-const everything: Box = { left: 0, top: 0, right: 1, bottom: 1 }
-const nothing: Box = { left: 1, top: 1, right: 0, bottom: 0 }
+const fullArea: Box = { left: 0, top: 0, right: 1, bottom: 1 }
+const emptyArea: Box = { left: 1, top: 1, right: 0, bottom: 0 }
 
-function around(one: Box, other: Box): Box {
+function union(a: Box, b: Box): Box {
   return {
-    left: Math.min(one.left, other.left),
-    top: Math.min(one.top, other.top),
-    right: Math.max(one.right, other.right),
-    bottom: Math.max(one.bottom, other.bottom),
+    left: Math.min(a.left, b.left),
+    top: Math.min(a.top, b.top),
+    right: Math.max(a.right, b.right),
+    bottom: Math.max(a.bottom, b.bottom),
   }
 }

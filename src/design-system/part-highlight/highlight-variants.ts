@@ -16,33 +16,33 @@ export function createHighlight(
   chosen: readonly Box[],
   zoom: number,
 ): Highlight {
-  const line = 0.003 - (0.002 * (Math.min(Math.max(zoom, 1), 5) - 1)) / 4
-  const isChosen = new Set(chosen.map(boxKeyOf))
+  const lineWidth = 0.003 - (0.002 * (Math.min(Math.max(zoom, 1), 5) - 1)) / 4
+  const chosenKeys = new Set(chosen.map(boxKeyOf))
   if (variant === 'scan') {
-    const dim = chosen.length > 0 ? 0.3 : 0.5
-    const windows = boxes.map((box) => ({ box, open: isChosen.has(boxKeyOf(box)) ? 1 : dim }))
+    const dimmed = chosen.length > 0 ? 0.3 : 0.5
+    const windows = boxes.map((box) => ({ box, reveal: chosenKeys.has(boxKeyOf(box)) ? 1 : dimmed }))
     return { overlayColour: '#000', windows, padding: 0 }
   }
   if (variant === 'map' || variant === 'thumbnail') {
-    const width = variant === 'map' ? line : 0.012
+    const width = variant === 'map' ? lineWidth : 0.012
     const windows = boxes.map((box) =>
-      chosen.length === 0 || isChosen.has(boxKeyOf(box))
-        ? { box, open: 1, line: { colour: '#d9d9d9', width } }
-        : { box, open: 0.45 },
+      chosen.length === 0 || chosenKeys.has(boxKeyOf(box))
+        ? { box, reveal: 1, line: { colour: '#d9d9d9', width } }
+        : { box, reveal: 0.45 },
     )
     return { overlayColour: 'rgb(9 15 0 / .6)', windows, padding: 1 / 120, merged: true }
   }
-  const others = boxes.filter((box) => !isChosen.has(boxKeyOf(box)))
+  const others = boxes.filter((box) => !chosenKeys.has(boxKeyOf(box)))
   return {
     overlayColour: variant === 'edit' ? 'rgb(0 0 0 / .5)' : 'transparent',
     windows: [
       ...others.map((box) => ({
         box,
-        open: chosen.length > 0 ? 0 : 1,
-        line: { colour: 'rgb(255 255 255 / .5)', width: line },
+        reveal: chosen.length > 0 ? 0 : 1,
+        line: { colour: 'rgb(255 255 255 / .5)', width: lineWidth },
       })),
-      ...chosen.map((box) => ({ box, open: 1, line: { colour: '#00c742', width: 2 * line } })),
+      ...chosen.map((box) => ({ box, reveal: 1, line: { colour: '#00c742', width: 2 * lineWidth } })),
     ],
-    padding: line,
+    padding: lineWidth,
   }
 }

@@ -13,10 +13,10 @@ interface PartHighlightProps {
   zoom?: number
 }
 
-const none: readonly Box[] = []
+const noBoxes: readonly Box[] = []
 
 /** Lies over a photo, in an element that the photo fills. Windows in its veil open and close softly. */
-export function PartHighlight({ variant, boxes, chosen = none, zoom = 1 }: PartHighlightProps) {
+export function PartHighlight({ variant, boxes, chosen = noBoxes, zoom = 1 }: PartHighlightProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const painter = useRef<HighlightPainter>(null)
   // Without lines nothing is fine enough for every pixel, and this look changes many times a second.
@@ -26,15 +26,15 @@ export function PartHighlight({ variant, boxes, chosen = none, zoom = 1 }: PartH
   useEffect(() => {
     const element = canvas.current!
     painter.current ??= new HighlightPainter(element)
-    const fit = () => {
+    const resizeCanvas = () => {
       const scale = isCoarse ? 1 : devicePixelRatio * sharpness
       painter.current?.resize(
         Math.round(element.clientWidth * scale),
         Math.round(element.clientHeight * scale),
       )
     }
-    fit()
-    const observer = new ResizeObserver(fit)
+    resizeCanvas()
+    const observer = new ResizeObserver(resizeCanvas)
     observer.observe(element)
     return () => observer.disconnect()
   }, [isCoarse, sharpness])

@@ -13,25 +13,25 @@ function boxInPixels(box: Box, width: number, height: number): Box {
 /** The square round a box, with a little air, as far as the photo goes. Box in fractions, crop in pixels. */
 export function squareCrop(box: Box, width: number, height: number, padding = 20): Box {
   const { left, top, right, bottom } = boxInPixels(box, width, height)
-  const spare = (bottom - top - (right - left)) / 2
-  const aside = Math.max(spare, 0) + padding
-  const above = Math.max(-spare, 0) + padding
+  const excessHeight = (bottom - top - (right - left)) / 2
+  const marginX = Math.max(excessHeight, 0) + padding
+  const marginY = Math.max(-excessHeight, 0) + padding
   return {
-    left: Math.max(left - aside, 0),
-    top: Math.max(top - above, 0),
-    right: Math.min(right + aside, width),
-    bottom: Math.min(bottom + above, height),
+    left: Math.max(left - marginX, 0),
+    top: Math.max(top - marginY, 0),
+    right: Math.min(right + marginX, width),
+    bottom: Math.min(bottom + marginY, height),
   }
 }
 
 /** A crop with its surroundings. At the photo's edge it moves inwards and keeps its size. All in pixels. */
 export function expandCrop(crop: Box, margin: number, width: number, height: number): Box {
-  const [left, right] = widen(crop.left, crop.right, margin, width)
-  const [top, bottom] = widen(crop.top, crop.bottom, margin, height)
+  const [left, right] = expandRange(crop.left, crop.right, margin, width)
+  const [top, bottom] = expandRange(crop.top, crop.bottom, margin, height)
   return { left, top, right, bottom }
 }
 
-function widen(start: number, end: number, margin: number, limit: number): [number, number] {
+function expandRange(start: number, end: number, margin: number, limit: number): [number, number] {
   const size = end - start + 2 * margin
   if (start - margin < 0) return [0, size]
   if (end + margin > limit) return [limit - size, limit]
@@ -41,12 +41,12 @@ function widen(start: number, end: number, margin: number, limit: number): [numb
 /** Where a box lies within a crop, in fractions of the crop. */
 export function boxInCrop(box: Box, crop: Box, width: number, height: number): Box {
   const { left, top, right, bottom } = boxInPixels(box, width, height)
-  const across = crop.right - crop.left
-  const down = crop.bottom - crop.top
+  const cropWidth = crop.right - crop.left
+  const cropHeight = crop.bottom - crop.top
   return {
-    left: (left - crop.left) / across,
-    top: (top - crop.top) / down,
-    right: (right - crop.left) / across,
-    bottom: (bottom - crop.top) / down,
+    left: (left - crop.left) / cropWidth,
+    top: (top - crop.top) / cropHeight,
+    right: (right - crop.left) / cropWidth,
+    bottom: (bottom - crop.top) / cropHeight,
   }
 }

@@ -10,17 +10,17 @@ const defaultSize: PhotoSize = { width: 1500, height: 2000 }
 
 /** How large a photo is, in its own pixels. */
 export function usePhotoSize(photo: string): PhotoSize {
-  const [known, setKnown] = useState({ photo: '', size: defaultSize })
+  const [measured, setMeasured] = useState({ photo: '', size: defaultSize })
   useEffect(() => {
     const image = new Image()
-    const ended = new AbortController()
+    const controller = new AbortController()
     image.addEventListener(
       'load',
-      () => setKnown({ photo, size: { width: image.naturalWidth, height: image.naturalHeight } }),
-      { signal: ended.signal },
+      () => setMeasured({ photo, size: { width: image.naturalWidth, height: image.naturalHeight } }),
+      { signal: controller.signal },
     )
     image.src = photo
-    return () => ended.abort()
+    return () => controller.abort()
   }, [photo])
-  return known.photo === photo ? known.size : defaultSize
+  return measured.photo === photo ? measured.size : defaultSize
 }

@@ -8,8 +8,8 @@ import { pinchOf, identity, zoomAround } from './transform'
 export function attachPinchGesture(element: HTMLElement): () => void {
   // Older browsers can lift nothing so high.
   if (!element.showPopover) return () => {}
-  const ended = new AbortController()
-  const { signal } = ended
+  const controller = new AbortController()
+  const { signal } = controller
   let start: (ReturnType<typeof pinchOf> & { left: number; top: number }) | undefined
   let isReturning = false
 
@@ -19,20 +19,20 @@ export function attachPinchGesture(element: HTMLElement): () => void {
       // A page that scrolls already has the fingers.
       if (event.touches.length < 2 || isReturning || !event.cancelable) return
       event.preventDefault()
-      const now = pinchOf([...event.touches].map(({ clientX: x, clientY: y }) => ({ x, y })))
+      const pinch = pinchOf([...event.touches].map(({ clientX: x, clientY: y }) => ({ x, y })))
       if (!start) {
         // What lies under the fingers is not being pressed any more.
         event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
-        start = { ...now, ...lift(element) }
+        start = { ...pinch, ...lift(element) }
         // A finger ends where it began, and nobody else hears of it once that has gone from the page.
         for (const { target } of event.touches)
-          for (const end of ['touchend', 'touchcancel'] as const)
-            (target as HTMLElement).addEventListener(end, release, { signal })
+          for (const eventName of ['touchend', 'touchcancel'] as const)
+            (target as HTMLElement).addEventListener(eventName, release, { signal })
       }
-      const from = { x: start.middle.x - start.left, y: start.middle.y - start.top }
-      const { scale, ...place } = zoomAround(identity, now.distance / start.distance, from)
-      const x = place.x + now.middle.x - start.middle.x
-      const y = place.y + now.middle.y - start.middle.y
+      const origin = { x: start.middle.x - start.left, y: start.middle.y - start.top }
+      const { scale, ...offset } = zoomAround(identity, pinch.distance / start.distance, origin)
+      const x = offset.x + pinch.middle.x - start.middle.x
+      const y = offset.y + pinch.middle.y - start.middle.y
       element.style.transform = `translate(${x}px, ${y}px) scale(${scale})`
     },
     { signal, passive: false },
@@ -48,7 +48,7 @@ export function attachPinchGesture(element: HTMLElement): () => void {
   }
 
   return () => {
-    ended.abort()
+    controller.abort()
     if (start) putBack(element)
   }
 }
@@ -56,9 +56,9 @@ export function attachPinchGesture(element: HTMLElement): () => void {
 /** The page's top layer needs no copy: video and canvas go on. */
 function lift(element: HTMLElement): { left: number; top: number } {
   const { left, top, width, height } = element.getBoundingClientRect()
-  const place = element.parentElement!
-  place.style.width = `${width}px`
-  place.style.height = `${height}px`
+  const parent = element.parentElement!
+  parent.style.width = `${width}px`
+  parent.style.height = `${height}px`
   Object.assign(element.style, {
     left: `${left}px`,
     top: `${top}px`,
@@ -73,5 +73,5 @@ function lift(element: HTMLElement): { left: number; top: number } {
 function putBack(element: HTMLElement): void {
   element.hidePopover?.()
   element.popover = null
-  for (const styled of [element, element.parentElement!]) styled.removeAttribute('style')
+  for (const node of [element, element.parentElement!]) node.removeAttribute('style')
 }

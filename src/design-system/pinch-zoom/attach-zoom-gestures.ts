@@ -26,35 +26,36 @@ export function attachZoomGestures({
   isPanDisabled,
   onZoom,
 }: ZoomGestureOptions): () => void {
-  const ended = new AbortController()
-  const { signal } = ended
+  const controller = new AbortController()
+  const { signal } = controller
   const fingers = new Map<number, Point>()
-  let view = identity
-  let start = { view, middle: { x: 0, y: 0 }, distance: 1 }
+  let transform = identity
+  let start = { transform, middle: { x: 0, y: 0 }, distance: 1 }
 
   /** Counted from the corner of the content when it is whole. */
-  const placeOf = ({ x, y }: Point): Point => {
+  const toContentPoint = ({ x, y }: Point): Point => {
     const { left, top } = content.getBoundingClientRect()
-    return { x: x - left + view.x, y: y - top + view.y }
+    return { x: x - left + transform.x, y: y - top + transform.y }
   }
   /** It always covers the place that it has when it is whole. */
-  const look = ({ x, y, scale }: Transform, isGlide = false) => {
-    const within = (moved: number, size: number) => Math.min(0, Math.max(moved, size * (1 - scale)))
-    view = { x: within(x, content.offsetWidth), y: within(y, content.offsetHeight), scale }
+  const applyTransform = ({ x, y, scale }: Transform, isAnimated = false) => {
+    const clampOffset = (offset: number, size: number) => Math.min(0, Math.max(offset, size * (1 - scale)))
+    transform = { x: clampOffset(x, content.offsetWidth), y: clampOffset(y, content.offsetHeight), scale }
     const { duration, easing } = MotionToken.medium
     content.style.transition =
-      isGlide && !prefersReducedMotion() ? `transform ${duration}ms ${easing}` : 'none'
-    content.style.transform = scale === 1 ? '' : `translate(${view.x}px, ${view.y}px) scale(${scale})`
+      isAnimated && !prefersReducedMotion() ? `transform ${duration}ms ${easing}` : 'none'
+    content.style.transform =
+      scale === 1 ? '' : `translate(${transform.x}px, ${transform.y}px) scale(${scale})`
     onZoom(scale)
   }
-  const begin = () => {
+  const startGesture = () => {
     if (!fingers.size) return
     const { middle, distance } = pinchOf([...fingers.values()])
-    start = { view, middle: placeOf(middle), distance }
+    start = { transform, middle: toContentPoint(middle), distance }
   }
-  const left = ({ pointerId }: PointerEvent) => {
+  const removeFinger = ({ pointerId }: PointerEvent) => {
     // The finger that stays goes on from here.
-    if (fingers.delete(pointerId)) begin()
+    if (fingers.delete(pointerId)) startGesture()
   }
 
   frame.addEventListener(
@@ -62,7 +63,7 @@ export function attachZoomGestures({
     ({ pointerId, clientX: x, clientY: y, button }) => {
       if (button !== 0) return
       fingers.set(pointerId, { x, y })
-      begin()
+      startGesture()
     },
     { signal },
   )
@@ -72,22 +73,29 @@ export function attachZoomGestures({
     ({ pointerId, clientX: x, clientY: y }) => {
       if (!fingers.has(pointerId)) return
       fingers.set(pointerId, { x, y })
-      if (fingers.size === 1 && (isPanDisabled() || view.scale === 1)) return
-      const grip = pinchOf([...fingers.values()])
+      if (fingers.size === 1 && (isPanDisabled() || transform.scale === 1)) return
+      const pinch = pinchOf([...fingers.values()])
       const { middle: from } = start
-      const to = placeOf(grip.middle)
-      const next = zoomAround(start.view, (start.view.scale * grip.distance) / start.distance, from)
-      look({ ...next, x: next.x + to.x - from.x, y: next.y + to.y - from.y })
+      const to = toContentPoint(pinch.middle)
+      const next = zoomAround(
+        start.transform,
+        (start.transform.scale * pinch.distance) / start.distance,
+        from,
+      )
+      applyTransform({ ...next, x: next.x + to.x - from.x, y: next.y + to.y - from.y })
     },
     { signal },
   )
-  window.addEventListener('pointerup', left, { signal })
-  window.addEventListener('pointercancel', left, { signal })
+  window.addEventListener('pointerup', removeFinger, { signal })
+  window.addEventListener('pointercancel', removeFinger, { signal })
   frame.addEventListener(
     'dblclick',
     ({ clientX: x, clientY: y }) => {
       if (!isPanDisabled())
-        look(zoomAround(view, view.scale > 1 ? 1 : doubleTapScale, placeOf({ x, y })), true)
+        applyTransform(
+          zoomAround(transform, transform.scale > 1 ? 1 : doubleTapScale, toContentPoint({ x, y })),
+          true,
+        )
     },
     { signal },
   )
@@ -95,15 +103,15 @@ export function attachZoomGestures({
     'wheel',
     (event) => {
       event.preventDefault()
-      look(
+      applyTransform(
         zoomAround(
-          view,
-          view.scale * wheelZoomFactor(event),
-          placeOf({ x: event.clientX, y: event.clientY }),
+          transform,
+          transform.scale * wheelZoomFactor(event),
+          toContentPoint({ x: event.clientX, y: event.clientY }),
         ),
       )
     },
     { signal, passive: false },
   )
-  return () => ended.abort()
+  return () => controller.abort()
 }

@@ -13,19 +13,23 @@ export const doubleTapScale = 2.5
 const maxScale = 5
 
 /** The middle of one or two fingers, and how far they are apart. */
-export function pinchOf([one, two = one]: readonly Point[]): { middle: Point; distance: number } {
-  if (!one || !two) throw new Error('No finger is there')
+export function pinchOf([first, second = first]: readonly Point[]): { middle: Point; distance: number } {
+  if (!first || !second) throw new Error('No finger is there')
   return {
-    middle: { x: (one.x + two.x) / 2, y: (one.y + two.y) / 2 },
-    distance: Math.max(1, Math.hypot(one.x - two.x, one.y - two.y)),
+    middle: { x: (first.x + second.x) / 2, y: (first.y + second.y) / 2 },
+    distance: Math.max(1, Math.hypot(first.x - second.x, first.y - second.y)),
   }
 }
 
 /** What lies at `at`, counted from the point that stays, is there afterwards too. */
-export function zoomAround(view: Transform, wanted: number, at: Point): Transform {
-  const scale = Math.min(Math.max(wanted, 1), maxScale)
-  const grown = scale / view.scale
-  return { x: at.x - (at.x - view.x) * grown, y: at.y - (at.y - view.y) * grown, scale }
+export function zoomAround(transform: Transform, targetScale: number, fixedPoint: Point): Transform {
+  const scale = Math.min(Math.max(targetScale, 1), maxScale)
+  const ratio = scale / transform.scale
+  return {
+    x: fixedPoint.x - (fixedPoint.x - transform.x) * ratio,
+    y: fixedPoint.y - (fixedPoint.y - transform.y) * ratio,
+    scale,
+  }
 }
 
 /** A trackpad's pinch comes as a wheel with the control key. */

@@ -14,15 +14,15 @@ interface ZoomableProps {
 export function Zoomable({ onZoom, isPanDisabled = false, children }: ZoomableProps) {
   const frame = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
-  const holds = useEffectEvent(() => isPanDisabled)
-  const zoom = useEffectEvent((scale: number) => onZoom?.(scale))
+  const getPanDisabled = useEffectEvent(() => isPanDisabled)
+  const handleZoom = useEffectEvent((scale: number) => onZoom?.(scale))
   useEffect(
     () =>
       attachZoomGestures({
         frame: frame.current!,
         content: content.current!,
-        isPanDisabled: () => holds(),
-        onZoom: (scale) => zoom(scale),
+        isPanDisabled: () => getPanDisabled(),
+        onZoom: (scale) => handleZoom(scale),
       }),
     [],
   )

@@ -18,7 +18,7 @@ interface LikeButtonProps {
 export function LikeButton({ isLiked, count, onTap, isDisabled }: LikeButtonProps) {
   const t = useText()
   const heart = useRef<HTMLSpanElement>(null)
-  const tap = () => {
+  const handleTap = () => {
     if (!isLiked && !prefersReducedMotion())
       heart.current?.animate(
         [{ scale: 1 }, { scale: 0.8, offset: 0.3 }, { scale: 1.15, offset: 0.65 }, { scale: 1 }],
@@ -33,7 +33,7 @@ export function LikeButton({ isLiked, count, onTap, isDisabled }: LikeButtonProp
       aria-label={count > 0 ? `${t('Like')}: ${count}` : t('Like')}
       aria-pressed={isLiked}
       disabled={isDisabled}
-      onClick={tap}
+      onClick={handleTap}
     >
       <span ref={heart} className={styles.heart}>
         <Icon name={isLiked ? 'liked-m' : 'like-m'} />

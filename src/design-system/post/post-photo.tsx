@@ -24,19 +24,19 @@ interface PostPhotoProps {
 /** The square photo of a post. Tapped twice, a heart pops up over it. */
 export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, mark }: PostPhotoProps) {
   const heart = useRef<HTMLSpanElement>(null)
-  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(waiting.current), [])
+  const tapTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(tapTimer.current), [])
 
-  const tapped = () => {
+  const handleTap = () => {
     if (!onDoubleTap) return onTap()
-    if (waiting.current) {
-      clearTimeout(waiting.current)
-      waiting.current = undefined
+    if (tapTimer.current) {
+      clearTimeout(tapTimer.current)
+      tapTimer.current = undefined
       popUp(heart.current)
       onDoubleTap()
     } else
-      waiting.current = setTimeout(() => {
-        waiting.current = undefined
+      tapTimer.current = setTimeout(() => {
+        tapTimer.current = undefined
         onTap()
       }, doubleTapMs)
   }
@@ -46,7 +46,7 @@ export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, mark }:
       className={styles.photo}
       style={preview ? { backgroundImage: `url(${JSON.stringify(preview)})` } : undefined}
       aria-label={name}
-      onClick={tapped}
+      onClick={handleTap}
     >
       <AppImage src={imageUrl} alt="" fit="cover" placeholder={!preview} className={styles.picture} />
       {mark && <span className={styles.mark}>{mark}</span>}
@@ -59,12 +59,12 @@ export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, mark }:
 
 /** Grows from a quarter in 150 ms, stays for 250 and fades in 100. Another one starts it anew. */
 function popUp(heart: HTMLElement | null): void {
-  for (const running of heart?.getAnimations() ?? []) running.cancel()
+  for (const animation of heart?.getAnimations() ?? []) animation.cancel()
   const { easing } = MotionToken.quick
-  const smallest = prefersReducedMotion() ? 1 : 0.25
+  const startScale = prefersReducedMotion() ? 1 : 0.25
   heart?.animate(
     [
-      { opacity: 0, scale: smallest, easing },
+      { opacity: 0, scale: startScale, easing },
       { opacity: 1, scale: 1, offset: 0.3 },
       { opacity: 1, scale: 1, offset: 0.8, easing },
       { opacity: 0, scale: 1 },

@@ -22,16 +22,16 @@ export function Pressable({ className, onPointerDown, ...props }: ComponentProps
   )
 }
 
-function markPressed({ currentTarget: button, button: which }: PointerEvent<HTMLButtonElement>): void {
-  if (which !== 0 || button.disabled) return
+function markPressed({ currentTarget: button, button: buttonIndex }: PointerEvent<HTMLButtonElement>): void {
+  if (buttonIndex !== 0 || button.disabled) return
   button.dataset.pressed = ''
-  const ended = new AbortController()
+  const controller = new AbortController()
   const release = () => {
-    ended.abort()
+    controller.abort()
     setTimeout(() => delete button.dataset.pressed, pressedLingerMs)
   }
   // A mouse that leaves the button and a finger that starts to scroll take the press back.
   for (const name of ['pointerup', 'pointercancel'])
-    window.addEventListener(name, release, { signal: ended.signal })
-  button.addEventListener('pointerleave', release, { signal: ended.signal })
+    window.addEventListener(name, release, { signal: controller.signal })
+  button.addEventListener('pointerleave', release, { signal: controller.signal })
 }

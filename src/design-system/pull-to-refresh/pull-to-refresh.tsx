@@ -12,7 +12,8 @@ interface PullToRefreshProps {
 /** How far the content must be pulled down, and where it waits meanwhile. */
 const refreshThresholdPx = 80
 /** The further, the harder. */
-const shiftOf = (way: number) => 2 * refreshThresholdPx * (1 - Math.exp(-way / (3 * refreshThresholdPx)))
+const dampenPull = (distance: number) =>
+  2 * refreshThresholdPx * (1 - Math.exp(-distance / (3 * refreshThresholdPx)))
 
 /** Wraps what scrolls, inside its scroller. */
 export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
@@ -20,12 +21,12 @@ export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
   const [state, setState] = useState<'idle' | 'pulled' | 'refreshing'>('idle')
   const [shift, setShift] = useState(0)
 
-  const pulled = useEffectEvent((way: number) => {
+  const handlePull = useEffectEvent((distance: number) => {
     setState('pulled')
-    setShift(shiftOf(way))
+    setShift(dampenPull(distance))
   })
-  const released = useEffectEvent(async (way: number) => {
-    if (shiftOf(way) >= refreshThresholdPx) {
+  const handleRelease = useEffectEvent(async (distance: number) => {
+    if (dampenPull(distance) >= refreshThresholdPx) {
       setState('refreshing')
       setShift(refreshThresholdPx)
       await onRefresh().catch(() => undefined)
@@ -36,11 +37,11 @@ export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
   const isBusy = useEffectEvent(() => state === 'refreshing')
 
   useEffect(() => {
-    const ended = new AbortController()
-    const { signal } = ended
+    const controller = new AbortController()
+    const { signal } = controller
     const element = view.current!
     let start: { x: number; y: number } | undefined
-    let way = 0
+    let distance = 0
 
     element.addEventListener(
       'touchstart',
@@ -50,7 +51,7 @@ export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
           touch && touches.length === 1 && isAtTop && !isBusy()
             ? { x: touch.clientX, y: touch.clientY }
             : undefined
-        way = 0
+        distance = 0
       },
       { signal, passive: true },
     )
@@ -59,27 +60,27 @@ export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
       (event) => {
         const touch = event.touches[0]
         if (!start || !touch) return
-        const down = touch.clientY - start.y
+        const dy = touch.clientY - start.y
         // The first move tells whether the page scrolls, a pager turns, or this is a pull.
-        if (way === 0 && (down <= 0 || Math.abs(touch.clientX - start.x) > down || !event.cancelable)) {
+        if (distance === 0 && (dy <= 0 || Math.abs(touch.clientX - start.x) > dy || !event.cancelable)) {
           start = undefined
           return
         }
         event.preventDefault()
         // What lies under the finger is not being pressed any more.
-        if (way === 0) event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
-        way = Math.max(1, down)
-        pulled(way)
+        if (distance === 0) event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
+        distance = Math.max(1, dy)
+        handlePull(distance)
       },
       { signal, passive: false },
     )
     const release = () => {
-      if (start && way > 0) void released(way)
+      if (start && distance > 0) void handleRelease(distance)
       start = undefined
     }
     element.addEventListener('touchend', release, { signal })
     element.addEventListener('touchcancel', release, { signal })
-    return () => ended.abort()
+    return () => controller.abort()
   }, [])
 
   return (

@@ -7,9 +7,9 @@ export function scrollToTop(list: Element): void {
   const { duration } = prefersReducedMotion() ? MotionToken.instant : MotionToken.short
   const start = performance.now()
   const step = (now: number) => {
-    const left = Math.max(0, 1 - (now - start) / (duration || 1))
-    list.scrollTop = from * left ** 3
-    if (left > 0) requestAnimationFrame(step)
+    const remaining = Math.max(0, 1 - (now - start) / (duration || 1))
+    list.scrollTop = from * remaining ** 3
+    if (remaining > 0) requestAnimationFrame(step)
   }
   requestAnimationFrame(step)
 }

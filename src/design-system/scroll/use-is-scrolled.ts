@@ -6,23 +6,23 @@ import { findScrollParent } from './scroll-parent'
  * the place where it was left.
  */
 export function useIsScrolled(bar: RefObject<HTMLElement | null>, content: string): boolean {
-  const places = useRef(new Map<string, number>())
+  const positions = useRef(new Map<string, number>())
   const [isScrolled, setScrolled] = useState(false)
 
   useLayoutEffect(() => {
-    findScrollParent(bar.current)?.scrollTo(0, places.current.get(content) ?? 0)
+    findScrollParent(bar.current)?.scrollTo(0, positions.current.get(content) ?? 0)
   }, [bar, content])
 
   useEffect(() => {
     const scroller = findScrollParent(bar.current)
     if (!scroller) return
-    const look = () => {
-      places.current.set(content, scroller.scrollTop)
+    const handleScroll = () => {
+      positions.current.set(content, scroller.scrollTop)
       // The bar grows and shrinks with it, which must not tip it over again.
-      setScrolled((was) => scroller.scrollTop > (was ? 8 : 40))
+      setScrolled((wasScrolled) => scroller.scrollTop > (wasScrolled ? 8 : 40))
     }
-    scroller.addEventListener('scroll', look, { passive: true })
-    return () => scroller.removeEventListener('scroll', look)
+    scroller.addEventListener('scroll', handleScroll, { passive: true })
+    return () => scroller.removeEventListener('scroll', handleScroll)
   }, [bar, content])
   return isScrolled
 }

@@ -11,14 +11,14 @@ export function useScrolledUnder(
   useEffect(() => {
     const scroller = findScrollParent(bar.current)
     if (!scroller) return
-    const look = () => {
+    const update = () => {
       if (!bar.current || !element.current) return
       const { bottom } = element.current.getBoundingClientRect()
       setIsUnder(bottom < bar.current.getBoundingClientRect().bottom)
     }
-    look()
-    scroller.addEventListener('scroll', look, { passive: true })
-    return () => scroller.removeEventListener('scroll', look)
+    update()
+    scroller.addEventListener('scroll', update, { passive: true })
+    return () => scroller.removeEventListener('scroll', update)
     // oxlint-disable-next-line react/exhaustive-effect-dependencies -- other content, other elements
   }, [bar, element, content])
   return isUnder

@@ -37,28 +37,28 @@ export function SearchField({
 }: SearchFieldProps) {
   const t = useText()
   const input = useRef<HTMLInputElement>(null)
-  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(waiting.current), [])
+  const searchTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(searchTimer.current), [])
   useLayoutEffect(() => {
     if (focusOnMount) input.current?.focus()
   }, [focusOnMount])
 
   // Whoever scrolls through what was found wants to see it: the keyboard goes.
   useEffect(() => {
-    const moved = ({ target }: TouchEvent) => {
+    const hideKeyboard = ({ target }: TouchEvent) => {
       if (target !== input.current && document.activeElement === input.current) input.current?.blur()
     }
-    document.addEventListener('touchmove', moved, { passive: true })
-    return () => document.removeEventListener('touchmove', moved)
+    document.addEventListener('touchmove', hideKeyboard, { passive: true })
+    return () => document.removeEventListener('touchmove', hideKeyboard)
   }, [])
 
-  const search = (text: string, delay: number) => {
-    clearTimeout(waiting.current)
-    if (delay) waiting.current = setTimeout(() => onSearch?.(text), delay)
+  const search = (text: string, delayMs: number) => {
+    clearTimeout(searchTimer.current)
+    if (delayMs) searchTimer.current = setTimeout(() => onSearch?.(text), delayMs)
     else onSearch?.(text)
   }
 
-  const type = ({ currentTarget: field }: ChangeEvent<HTMLInputElement>) => {
+  const handleChange = ({ currentTarget: field }: ChangeEvent<HTMLInputElement>) => {
     const text = forParts ? withTimesSigns(field.value) : field.value
     if (text !== field.value) {
       const cursor = field.selectionStart
@@ -80,9 +80,9 @@ export function SearchField({
           input.current?.blur()
         }}
       >
-        <span className={styles.hint} aria-hidden>
+        <span className={styles.placeholder} aria-hidden>
           <Icon name="search-m" />
-          <span className={styles.words}>{placeholder}</span>
+          <span className={styles.placeholderText}>{placeholder}</span>
         </span>
         <input
           ref={input}
@@ -92,7 +92,7 @@ export function SearchField({
           aria-label={placeholder}
           className={styles.input}
           value={value}
-          onChange={type}
+          onChange={handleChange}
         />
         {value && (
           <IconButton
@@ -108,7 +108,7 @@ export function SearchField({
             }}
           />
         )}
-        {isSearching && <span className={styles.line} />}
+        {isSearching && <span className={styles.progressLine} />}
       </form>
     </search>
   )

@@ -10,20 +10,20 @@ const dragThresholdPx = 6
 export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
   let start: { x: number; y: number; offset: number; lists: Element[] } | undefined
   let isDragging = false
-  let last = { y: 0, time: 0, speed: 0 }
+  let lastMove = { y: 0, time: 0, speed: 0 }
 
-  const down = (event: PointerEvent) => {
+  const handlePointerDown = (event: PointerEvent) => {
     if (!event.isPrimary || event.button !== 0) return
     const target = event.target as Element
     if (event.pointerType === 'mouse' && target.closest('input, textarea, [draggable=true]')) return
-    const between = ancestorsWithin(sheet, target)
+    const ancestors = ancestorsWithin(sheet, target)
     // What has gestures of its own, such as a photo that can be moved, keeps them.
-    if (between.some((element) => getComputedStyle(element).touchAction === 'none')) return
-    start = { x: event.clientX, y: event.clientY, offset: 0, lists: between.filter(scrolls) }
-    last = { y: event.clientY, time: event.timeStamp, speed: 0 }
+    if (ancestors.some((element) => getComputedStyle(element).touchAction === 'none')) return
+    start = { x: event.clientX, y: event.clientY, offset: 0, lists: ancestors.filter(isScrollable) }
+    lastMove = { y: event.clientY, time: event.timeStamp, speed: 0 }
   }
 
-  const move = (event: PointerEvent) => {
+  const handlePointerMove = (event: PointerEvent) => {
     if (!start || !event.isPrimary) return
     const [dx, dy] = [event.clientX - start.x, event.clientY - start.y]
     if (!isDragging) {
@@ -38,40 +38,40 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
       sheet.setPointerCapture(event.pointerId)
       sheet.style.transition = 'none'
     }
-    const time = Math.max(event.timeStamp - last.time, 1)
-    last = {
+    const time = Math.max(event.timeStamp - lastMove.time, 1)
+    lastMove = {
       y: event.clientY,
       time: event.timeStamp,
-      speed: 0.4 * last.speed + 0.6 * ((event.clientY - last.y) / time),
+      speed: 0.4 * lastMove.speed + 0.6 * ((event.clientY - lastMove.y) / time),
     }
     const offset = start.offset + dy
     sheet.style.transform = `translateY(${offset > 0 ? offset : -Math.sqrt(-offset)}px)`
   }
 
-  const up = (event: PointerEvent) => {
+  const handlePointerUp = (event: PointerEvent) => {
     if (!event.isPrimary) return
     if (isDragging && start) {
       const offset = start.offset + event.clientY - start.y
-      const speed = event.timeStamp - last.time > 80 ? 0 : last.speed
-      const isThrown = speed > minFlingSpeed
-      const closes =
-        event.type === 'pointerup' && (isThrown || (offset > sheet.offsetHeight / 3 && speed >= 0))
+      const speed = event.timeStamp - lastMove.time > 80 ? 0 : lastMove.speed
+      const isFling = speed > minFlingSpeed
+      const shouldClose =
+        event.type === 'pointerup' && (isFling || (offset > sheet.offsetHeight / 3 && speed >= 0))
       sheet.style.transition = ''
-      if (closes) {
+      if (shouldClose) {
         // The rest of the way takes as long as the throw would need.
-        const rest = (sheet.offsetHeight - offset) / Math.max(speed, minFlingSpeed)
-        sheet.style.transitionDuration = `${Math.min(Math.max(rest, 100), 300)}ms`
+        const remainingMs = (sheet.offsetHeight - offset) / Math.max(speed, minFlingSpeed)
+        sheet.style.transitionDuration = `${Math.min(Math.max(remainingMs, 100), 300)}ms`
         close()
       }
       requestAnimationFrame(() => (sheet.style.transform = ''))
-      swallowClick()
+      suppressClick()
     }
     start = undefined
     isDragging = false
   }
 
   // A browser that has begun to scroll can't be stopped, so the first movement decides.
-  const keepFromScrolling = (event: TouchEvent) => {
+  const preventScrolling = (event: TouchEvent) => {
     const touch = event.touches[0]
     if (!event.cancelable || !start || !touch) return
     const isPull =
@@ -80,14 +80,14 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
     if (isDragging || isPull) event.preventDefault()
   }
 
-  const ended = new AbortController()
-  const { signal } = ended
-  sheet.addEventListener('pointerdown', down, { signal })
-  sheet.addEventListener('pointermove', move, { signal })
-  sheet.addEventListener('pointerup', up, { signal })
-  sheet.addEventListener('pointercancel', up, { signal })
-  sheet.addEventListener('touchmove', keepFromScrolling, { signal, passive: false })
-  return () => ended.abort()
+  const controller = new AbortController()
+  const { signal } = controller
+  sheet.addEventListener('pointerdown', handlePointerDown, { signal })
+  sheet.addEventListener('pointermove', handlePointerMove, { signal })
+  sheet.addEventListener('pointerup', handlePointerUp, { signal })
+  sheet.addEventListener('pointercancel', handlePointerUp, { signal })
+  sheet.addEventListener('touchmove', preventScrolling, { signal, passive: false })
+  return () => controller.abort()
 }
 
 function isDownwards(dx: number, dy: number): boolean {
@@ -95,24 +95,24 @@ function isDownwards(dx: number, dy: number): boolean {
 }
 
 function ancestorsWithin(sheet: Element, target: Element): Element[] {
-  const found = []
+  const ancestors = []
   for (let element: Element | null = target; element && element !== sheet; element = element.parentElement)
-    found.push(element)
-  return found
+    ancestors.push(element)
+  return ancestors
 }
 
-function scrolls(element: Element): boolean {
+function isScrollable(element: Element): boolean {
   return (
     element.scrollHeight > element.clientHeight && /auto|scroll/.test(getComputedStyle(element).overflowY)
   )
 }
 
 /** A drag that ends on a button hasn't pressed it. */
-function swallowClick(): void {
-  window.addEventListener('click', stop, { capture: true, once: true })
-  setTimeout(() => window.removeEventListener('click', stop, { capture: true }))
+function suppressClick(): void {
+  window.addEventListener('click', stopPropagation, { capture: true, once: true })
+  setTimeout(() => window.removeEventListener('click', stopPropagation, { capture: true }))
 }
 
-function stop(event: Event): void {
+function stopPropagation(event: Event): void {
   event.stopPropagation()
 }

@@ -26,7 +26,7 @@ export function Skeleton({ height, columns = 1, gap = 0 }: SkeletonProps) {
     '--margin': gap > 1 ? 0 : '8px var(--edge-photo)',
   } as CSSProperties
   return (
-    <output aria-label={t('Loading')} className={styles.ghosts} style={sizes}>
+    <output aria-label={t('Loading')} className={styles.skeleton} style={sizes}>
       {Array.from({ length: count }, (_, index) => (
         <i key={index} />
       ))}

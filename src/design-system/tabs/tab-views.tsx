@@ -12,29 +12,29 @@ interface TabViewsProps<Name extends string> {
  * is new begins at its top.
  */
 export function TabViews<Name extends string>({ chosen, className, children }: TabViewsProps<Name>) {
-  const place = useRef<HTMLDivElement>(null)
+  const container = useRef<HTMLDivElement>(null)
   const [opened, setOpened] = useState<readonly Name[]>([chosen])
   if (!opened.includes(chosen)) setOpened([...opened, chosen])
 
   /** In pixels, how far each has been scrolled under the bar. */
-  const depths = useRef(new Map<Name, number>())
+  const scrollDepths = useRef(new Map<Name, number>())
   useLayoutEffect(() => {
-    const views = place.current!
+    const views = container.current!
     const bar = views.previousElementSibling!
     const scroller = findScrollParent(views)!
     // Where the bar ends once it has reached its place, also while more stands above it.
-    const edge = (parseFloat(getComputedStyle(bar).top) || 0) + bar.getBoundingClientRect().height
-    const depth = () => scroller.getBoundingClientRect().top + edge - views.getBoundingClientRect().top
-    const wanted = Math.max(0, depths.current.get(chosen) ?? 0)
+    const barBottom = (parseFloat(getComputedStyle(bar).top) || 0) + bar.getBoundingClientRect().height
+    const depth = () => scroller.getBoundingClientRect().top + barBottom - views.getBoundingClientRect().top
+    const targetDepth = Math.max(0, scrollDepths.current.get(chosen) ?? 0)
     // What stands above the bar stays as it is until a view needs its room.
-    if (wanted || depth() > 0) scroller.scrollBy({ top: wanted - depth(), behavior: 'instant' })
-    const look = () => void depths.current.set(chosen, depth())
-    scroller.addEventListener('scroll', look, { passive: true })
-    return () => scroller.removeEventListener('scroll', look)
+    if (targetDepth || depth() > 0) scroller.scrollBy({ top: targetDepth - depth(), behavior: 'instant' })
+    const saveDepth = () => void scrollDepths.current.set(chosen, depth())
+    scroller.addEventListener('scroll', saveDepth, { passive: true })
+    return () => scroller.removeEventListener('scroll', saveDepth)
   }, [chosen])
 
   return (
-    <div ref={place} className={className}>
+    <div ref={container} className={className}>
       {opened.map((name) => (
         <Activity key={name} mode={name === chosen ? 'visible' : 'hidden'}>
           {children(name)}

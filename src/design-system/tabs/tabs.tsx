@@ -26,14 +26,14 @@ export function Tabs<Name extends string>({
   variant = 'line',
 }: TabsProps<Name>) {
   const list = useRef<HTMLDivElement>(null)
-  const mark = useRef<HTMLSpanElement>(null)
+  const indicator = useRef<HTMLSpanElement>(null)
 
-  useLayoutEffect(() => placeMark(list.current, mark.current))
+  useLayoutEffect(() => positionIndicator(list.current, indicator.current))
   useEffect(() => {
-    const sizes = new ResizeObserver(() => placeMark(list.current, mark.current))
+    const observer = new ResizeObserver(() => positionIndicator(list.current, indicator.current))
     // Each tab too: a font that comes late makes one wider without the row.
-    for (const tab of list.current?.querySelectorAll('[role=tab]') ?? []) sizes.observe(tab)
-    return () => sizes.disconnect()
+    for (const tab of list.current?.querySelectorAll('[role=tab]') ?? []) observer.observe(tab)
+    return () => observer.disconnect()
   }, [])
 
   const moveByKey = (event: KeyboardEvent) => {
@@ -48,7 +48,7 @@ export function Tabs<Name extends string>({
 
   return (
     <div ref={list} role="tablist" aria-label={label} className={styles[variant]}>
-      <span ref={mark} className={styles.mark} />
+      <span ref={indicator} className={styles.indicator} />
       {tabs.map(({ name, title, testId, isEmpty }) => (
         <button
           key={name}
@@ -69,9 +69,9 @@ export function Tabs<Name extends string>({
   )
 }
 
-function placeMark(list: HTMLElement | null, mark: HTMLElement | null): void {
+function positionIndicator(list: HTMLElement | null, indicator: HTMLElement | null): void {
   const tab = list?.querySelector<HTMLElement>('[aria-selected=true]')
-  if (!tab || !mark) return
-  mark.style.width = `${tab.offsetWidth}px`
-  mark.style.translate = `${tab.offsetLeft}px`
+  if (!tab || !indicator) return
+  indicator.style.width = `${tab.offsetWidth}px`
+  indicator.style.translate = `${tab.offsetLeft}px`
 }

@@ -9,9 +9,9 @@ import styles from './tap-guard.module.css'
  */
 export function TapGuard() {
   const guard = useRef<HTMLDivElement>(null)
-  const close = useEffectEvent(() => guardFromTaps(guard.current!))
+  const startGuard = useEffectEvent(() => guardFromTaps(guard.current!))
   // Also each time a hidden page is shown again.
-  useLayoutEffect(() => close(), [])
+  useLayoutEffect(() => startGuard(), [])
   return <div ref={guard} className={styles.guard} />
 }
 
@@ -32,37 +32,38 @@ globalThis.window?.addEventListener('popstate', () => (lastTouch = null))
 
 function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
   // The same listeners each time, so they are there once.
-  window.addEventListener('pointerdown', fingerCame, true)
-  window.addEventListener('click', clicked, true)
+  window.addEventListener('pointerdown', handlePointerDown, true)
+  window.addEventListener('click', blockGuardedClick, true)
   if (!lastTouch) return undefined
 
   guard.style.top = `${guard.offsetParent?.scrollTop ?? 0}px`
   const { left, top } = guard.getBoundingClientRect()
   const clipPath = `circle(${guardRadiusPx}px at ${lastTouch.x - left}px ${lastTouch.y - top}px)`
   const frames = { visibility: ['visible', 'visible'], clipPath: [clipPath, clipPath] }
-  const wait = guard.animate(frames, MotionToken.medium)
+  const animation = guard.animate(frames, MotionToken.medium)
   // Not once it has told that it is over: on a busy phone that comes late, and would swallow a tap that was meant.
   const until = () =>
-    wait.startTime === null ? Infinity : Number(wait.startTime) + MotionToken.medium.duration
+    animation.startTime === null ? Infinity : Number(animation.startTime) + MotionToken.medium.duration
   guards.set(guard, { ...lastTouch, until })
   return () => {
     guards.delete(guard)
-    wait.cancel()
+    animation.cancel()
   }
 }
 
-function fingerCame({ clientX: x, clientY: y, target, timeStamp }: PointerEvent): void {
+function handlePointerDown({ clientX: x, clientY: y, target, timeStamp }: PointerEvent): void {
   lastTouch = { x, y }
   for (const [guard, { until }] of guards) if (until() < timeStamp) guards.delete(guard)
   // A busy phone tells of it late: the guard may have gone by then. What lies beside it, as the tab bar, is open.
   isGuarded = [...guards].some(
-    ([{ parentElement: place }, at]) =>
-      Math.hypot(x - at.x, y - at.y) < guardRadiusPx && place!.parentElement!.contains(target as Node),
+    ([{ parentElement: parent }, position]) =>
+      Math.hypot(x - position.x, y - position.y) < guardRadiusPx &&
+      parent!.parentElement!.contains(target as Node),
   )
 }
 
 /** What is clicked is only looked for when the finger leaves. */
-function clicked(event: MouseEvent): void {
+function blockGuardedClick(event: MouseEvent): void {
   // A key is no finger.
   if (!event.detail || !isGuarded) return
   event.stopPropagation()

@@ -39,14 +39,14 @@ export function showErrorToast(error?: unknown): void {
  * thrown on, so that it is seen.
  */
 export async function tryWithToast(
-  work: Promise<unknown>,
-  tell: (error: unknown) => void = showErrorToast,
+  promise: Promise<unknown>,
+  onError: (error: unknown) => void = showErrorToast,
 ): Promise<boolean> {
   try {
-    await work
+    await promise
     return true
   } catch (error) {
-    tell(error)
+    onError(error)
     throwUnlessApiError(error)
     return false
   }
@@ -81,7 +81,7 @@ interface ToastProps {
 /** A dark pill near the bottom edge. It takes no touches. */
 export function Toast({ isShown, icon, children }: ToastProps) {
   return (
-    <output className={styles.place}>
+    <output className={styles.container}>
       <p className={styles.toast} data-shown={isShown} aria-hidden={!isShown}>
         {icon && <Icon name={icon} />}
         {children}

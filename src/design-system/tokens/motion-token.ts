@@ -16,10 +16,10 @@ export const MotionToken = {
 
 export type MotionToken = (typeof MotionToken)[keyof typeof MotionToken]
 
-let wish: MediaQueryList | undefined
+let reducedMotionQuery: MediaQueryList | undefined
 
 /** Motion that a script starts; `* { transition: none }` doesn't reach it. May be asked in every frame. */
 export function prefersReducedMotion(): boolean {
-  wish ??= matchMedia('(prefers-reduced-motion: reduce)')
-  return wish.matches
+  reducedMotionQuery ??= matchMedia('(prefers-reduced-motion: reduce)')
+  return reducedMotionQuery.matches
 }

@@ -40,8 +40,8 @@ export function Video({ sources, ratio, poster, label, onEnd, onExpand, classNam
   })
 
   return (
-    <div className={className ? `${styles.place} ${className}` : styles.place}>
-      <div className={styles.room}>
+    <div className={className ? `${styles.container} ${className}` : styles.container}>
+      <div className={styles.area}>
         <div className={styles.frame} style={{ '--ratio': ratio } as CSSProperties}>
           {poster && <img src={poster} alt="" className={styles.poster} />}
           <video
@@ -64,7 +64,7 @@ export function Video({ sources, ratio, poster, label, onEnd, onExpand, classNam
       </div>
       {onExpand && (
         <Pressable className={styles.expand} aria-label={label} onClick={onExpand}>
-          <Icon name="expand" className={styles.corner} />
+          <Icon name="expand" className={styles.expandIcon} />
         </Pressable>
       )}
       {isManual && (

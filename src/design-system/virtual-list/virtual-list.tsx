@@ -21,11 +21,11 @@ export function VirtualList<Row>({
   children,
   onLastVisibleChange,
 }: VirtualListProps<Row>) {
-  const near = useVirtualRows(rows.map(keyOf), (index) => heightOf(rows[index]!))
-  const seen = useEffectEvent((index: number) => onLastVisibleChange?.(index))
-  useEffect(() => seen(near.lastVisible), [near.lastVisible])
+  const virtualRows = useVirtualRows(rows.map(keyOf), (index) => heightOf(rows[index]!))
+  const notifyLastVisible = useEffectEvent((index: number) => onLastVisibleChange?.(index))
+  useEffect(() => notifyLastVisible(virtualRows.lastVisible), [virtualRows.lastVisible])
   return (
-    <VirtualRows rows={near}>
+    <VirtualRows rows={virtualRows}>
       {(index) => <MemoItem item={rows[index]!} index={index} render={children} />}
     </VirtualRows>
   )

@@ -49,13 +49,16 @@ function rowAt(tops: readonly number[], position: number): number {
  * How far a list must be scrolled on, so that what is seen stays where it is while rows above it come, go or change
  * their height. Rows that change among the seen ones move as few of them as can be; the list's beginning never moves.
  */
-export function scrollCorrection(before: RowLayout, after: RowLayout, sight: VisibleRange): number {
-  if (sight.from <= 0 || before.keys.length === 0) return 0
-  const [first, last] = visibleRows(before, sight)
-  const shifts = before.keys.slice(first, last + 1).flatMap((key, at) => {
-    const row = first + at
-    const now = after.keys[row] === key ? row : after.keys.indexOf(key)
-    return now < 0 ? [] : [after.tops[now]! - before.tops[row]!]
+export function scrollCorrection(before: RowLayout, after: RowLayout, visible: VisibleRange): number {
+  if (visible.from <= 0 || before.keys.length === 0) return 0
+  const [first, last] = visibleRows(before, visible)
+  const shifts = before.keys.slice(first, last + 1).flatMap((key, offset) => {
+    const index = first + offset
+    const newIndex = after.keys[index] === key ? index : after.keys.indexOf(key)
+    return newIndex < 0 ? [] : [after.tops[newIndex]! - before.tops[index]!]
   })
-  return shifts.reduce((least, shift) => (Math.abs(shift) < Math.abs(least) ? shift : least), shifts[0] ?? 0)
+  return shifts.reduce(
+    (smallest, shift) => (Math.abs(shift) < Math.abs(smallest) ? shift : smallest),
+    shifts[0] ?? 0,
+  )
 }

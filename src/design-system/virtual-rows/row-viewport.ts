@@ -14,9 +14,9 @@ const emptyLayout = layoutRows([], () => 0, 0)
 /** What is seen of a list, and how high its rows are as far as they were drawn. */
 export class RowViewport extends StateHolder<RowViewportState> {
   readonly #heights = new Map<string, number>()
-  readonly #rows = new ResizeObserver((entries) => this.#measured(entries))
+  readonly #rowObserver = new ResizeObserver((entries) => this.#handleResize(entries))
   #list: HTMLElement | undefined
-  #places = emptyLayout
+  #layout = emptyLayout
 
   constructor() {
     // Until the list stands, it is taken to begin at the top of the screen.
@@ -29,9 +29,9 @@ export class RowViewport extends StateHolder<RowViewportState> {
 
   /** For the `ref` of a row, which names its key in `data-key`. */
   readonly observeRow = (row: HTMLElement | null) => {
-    if (row) this.#rows.observe(row)
+    if (row) this.#rowObserver.observe(row)
     return () => {
-      if (row) this.#rows.unobserve(row)
+      if (row) this.#rowObserver.unobserve(row)
     }
   }
 
@@ -39,55 +39,55 @@ export class RowViewport extends StateHolder<RowViewportState> {
   observeList(list: HTMLElement): () => void {
     const scroller = findScrollParent(list)!
     const isPage = scroller === document.scrollingElement
-    const look = () => {
+    const update = () => {
       const from = (isPage ? 0 : scroller.getBoundingClientRect().top) - list.getBoundingClientRect().top
-      this.#seen({ from, to: from + scroller.clientHeight })
+      this.#updateVisibleRange({ from, to: from + scroller.clientHeight })
     }
-    const ended = new AbortController()
-    const { signal } = ended
+    const controller = new AbortController()
+    const { signal } = controller
     const source = isPage ? document : scroller
-    source.addEventListener('scroll', look, { signal, passive: true })
-    list.addEventListener('focusin', ({ target }) => this.#focused(list, target as Node), { signal })
+    source.addEventListener('scroll', update, { signal, passive: true })
+    list.addEventListener('focusin', ({ target }) => this.#handleFocus(list, target as Node), { signal })
     list.addEventListener('focusout', () => this.emit({ focused: undefined }), { signal })
     // What stands above the list may grow and shrink.
-    const sizes = new ResizeObserver(look)
-    for (const element of [scroller, ...scroller.children]) sizes.observe(element)
+    const sizeObserver = new ResizeObserver(update)
+    for (const element of [scroller, ...scroller.children]) sizeObserver.observe(element)
     return () => {
-      ended.abort()
-      sizes.disconnect()
+      controller.abort()
+      sizeObserver.disconnect()
     }
   }
 
   /** Once the rows have been drawn at their places: what is seen stays where it is. */
-  applyLayout(list: HTMLElement, places: RowLayout): void {
+  applyLayout(list: HTMLElement, layout: RowLayout): void {
     const { from, to } = this.state
     // What was emptied meanwhile begins anew.
-    const before = list === this.#list ? this.#places : emptyLayout
-    const shift = scrollCorrection(before, places, { from, to })
-    const height = `${places.height}px`
+    const before = list === this.#list ? this.#layout : emptyLayout
+    const shift = scrollCorrection(before, layout, { from, to })
+    const height = `${layout.height}px`
     const scroller = shift ? findScrollParent(list) : null
     // To be read first: a lower list may have to be scrolled less.
     const top = scroller?.scrollTop ?? 0
     if (list.style.height !== height) list.style.height = height
     if (scroller) scroller.scrollTop = top + shift
     this.#list = list
-    this.#places = places
+    this.#layout = layout
     this.emit({ from: from + shift, to: to + shift })
   }
 
-  #focused(list: HTMLElement, target: Node): void {
+  #handleFocus(list: HTMLElement, target: Node): void {
     const row = [...list.children].find((child) => child.contains(target)) as HTMLElement
     this.emit({ focused: row.dataset.key })
   }
 
-  #seen(sight: VisibleRange): void {
-    const [first, last] = visibleRows(this.#places, this.state)
-    const [nowFirst, nowLast] = visibleRows(this.#places, sight)
+  #updateVisibleRange(visible: VisibleRange): void {
+    const [first, last] = visibleRows(this.#layout, this.state)
+    const [nowFirst, nowLast] = visibleRows(this.#layout, visible)
     // Nothing is drawn anew as long as the same rows are seen.
-    if (first !== nowFirst || last !== nowLast || this.state.from > 0 !== sight.from > 0) this.emit(sight)
+    if (first !== nowFirst || last !== nowLast || this.state.from > 0 !== visible.from > 0) this.emit(visible)
   }
 
-  #measured(entries: readonly ResizeObserverEntry[]): void {
+  #handleResize(entries: readonly ResizeObserverEntry[]): void {
     let corrections = 0
     for (const { target, borderBoxSize } of entries) {
       const { dataset, offsetParent } = target as HTMLElement
@@ -96,7 +96,7 @@ export class RowViewport extends StateHolder<RowViewportState> {
       const key = dataset.key!
       const height = borderBoxSize[0]!.blockSize
       this.#heights.set(key, height)
-      if (height !== this.#places.heights[this.#places.keys.indexOf(key)]) corrections++
+      if (height !== this.#layout.heights[this.#layout.keys.indexOf(key)]) corrections++
     }
     if (corrections) this.emit({ corrections: this.state.corrections + corrections })
   }

@@ -29,18 +29,18 @@ export function useVirtualRows(
   const [viewport] = useState(() => new RowViewport())
   const { from, to, focused } = useStateOf(viewport)
   const layout = layoutRows(keys, (key, index) => viewport.heightOf(key) ?? heightOf(index), gap)
-  const [firstSeen, lastVisible] = visibleRows(layout, { from, to })
+  const [firstVisible, lastVisible] = visibleRows(layout, { from, to })
   const { tops, height } = layout
   const [first, last] = visibleRows(layout, {
-    from: (tops[firstSeen] ?? 0) - overscanPx,
+    from: (tops[firstVisible] ?? 0) - overscanPx,
     to: (tops[lastVisible + 1] ?? height) + overscanPx,
   })
-  const start = Math.max(first, firstSeen - maxOverscanRows)
+  const start = Math.max(first, firstVisible - maxOverscanRows)
   const end = Math.min(last, lastVisible + maxOverscanRows)
   // Who moves by keyboard stays on a row, and finds the next ones, however far the list is scrolled meanwhile.
-  const held = focused === undefined ? -1 : keys.indexOf(focused)
+  const focusedIndex = focused === undefined ? -1 : keys.indexOf(focused)
   const renderedIndexes = [...keys.keys()].filter(
-    (row) => (row >= start && row <= end) || (held >= 0 && Math.abs(row - held) <= 1),
+    (row) => (row >= start && row <= end) || (focusedIndex >= 0 && Math.abs(row - focusedIndex) <= 1),
   )
   return { viewport, layout, renderedIndexes, lastVisible }
 }

@@ -19,19 +19,19 @@ function watchVisibility(
 ): () => void {
   let isShown = false
   // A hair less than all: at fractions of a pixel nothing is ever seen whole.
-  const enough = Math.min(threshold, 0.99)
+  const shownRatio = Math.min(threshold, 0.99)
   const observer = new IntersectionObserver(
     (entries) => {
-      const { intersectionRatio: seen, isIntersecting } = entries.at(-1)!
-      if (!isShown && isIntersecting && seen >= enough) {
+      const { intersectionRatio: visibleRatio, isIntersecting } = entries.at(-1)!
+      if (!isShown && isIntersecting && visibleRatio >= shownRatio) {
         isShown = true
         onShown()
-      } else if (isShown && (!isIntersecting || seen < 0.01)) {
+      } else if (isShown && (!isIntersecting || visibleRatio < 0.01)) {
         isShown = false
         onHidden?.()
       }
     },
-    { threshold: [0, 0.01, enough] },
+    { threshold: [0, 0.01, shownRatio] },
   )
   observer.observe(element)
   return () => {

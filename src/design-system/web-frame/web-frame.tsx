@@ -17,7 +17,7 @@ const sandbox =
 export function PreloadedPage({ title, url }: WebPage) {
   // Another address in the same frame would be a step for the phone's Back.
   // oxlint-disable-next-line react/iframe-missing-sandbox
-  return <iframe key={url} title={title} src={url} className={styles.ahead} sandbox={sandbox} />
+  return <iframe key={url} title={title} src={url} className={styles.preloaded} sandbox={sandbox} />
 }
 
 /** A page of our site, or another address, within the app. It fills its place. */
@@ -30,7 +30,7 @@ export function WebFrame({ title, url }: WebPage) {
   if (hasFailed || !/^https?:$/.test(address.protocol))
     return <ErrorState onRetry={() => setStatus('loading')} />
   return (
-    <div className={styles.place}>
+    <div className={styles.container}>
       <iframe
         title={title}
         src={address.href}
@@ -40,8 +40,8 @@ export function WebFrame({ title, url }: WebPage) {
         allow="autoplay; fullscreen"
         onLoad={({ currentTarget: frame }) => {
           // Where one of our own pages should be, the browser's "no connection" is a stranger.
-          const isThere = address.origin !== location.origin || frame.contentDocument
-          setStatus(isThere ? 'success' : 'error')
+          const hasLoaded = address.origin !== location.origin || frame.contentDocument
+          setStatus(hasLoaded ? 'success' : 'error')
         }}
       />
       {status === 'loading' && (
