@@ -70,8 +70,8 @@ function ModePage({ mode, ...props }: ModePageProps) {
   const { workshop, userParts } = props
   const isShown = useStateOf(workshop, (state) => state.mode === mode)
   const { status, isLoaded, multiscanTutorialShown } = useStateOf(userParts)
-  // Pockets can contain no usable bricks, for example while they are being transferred. Users must still be
-  // able to open them.
+  // Counts items instead of bricks, because pockets must stay accessible even if they contain no usable bricks,
+  // for example while they are being transferred.
   const hasItems = useStateOf(userParts, ({ data }) => data[mode].itemCount > 0)
   // Only the visible page shows the error.
   const hasFailed = status === 'error' && isShown

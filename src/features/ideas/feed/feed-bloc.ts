@@ -165,7 +165,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
       const groups = await fetchIdeasGroups(this.services.api, this.state)
       if (isNewest()) this.#groupsLoaded(groups)
     } catch (error) {
-      // The present groups still work, and the next page of ideas brings new ones.
+      // The previous groups stay usable, and the next page of ideas contains new ones.
       throwUnlessApiError(error)
     }
   }

@@ -202,7 +202,7 @@ export class PageGestures {
     return offset > 0 ? this.#page === 0 : this.#page === this.#options.count - 1
   }
 
-  /** An enlarged page must always cover the area that it has at its normal size. */
+  /** Limits panning, so that an enlarged page always covers the area of its normal size. */
   #clampPan({ x, y }: Point, scale: number): Point {
     const content = this.#options.contentOf(this.#page)
     const maxX = ((content?.offsetWidth ?? 0) * (scale - 1)) / 2
@@ -245,7 +245,7 @@ export class PageGestures {
     track.style.transform = `translateX(calc(${-100 * this.#page}% + ${this.#offset}px))`
   }
 
-  /** A touch during an animation stops the pages where they are. */
+  /** Stops the pages where they are, because the user has touched them during an animation. */
   #stopTransition(): void {
     const { track, frame } = this.#options
     const x = new DOMMatrix(getComputedStyle(track).transform).m41

@@ -64,7 +64,7 @@ function InstructionsPartsPicker({ instructions, picks, onClose }: InstructionsP
 
 const amountOf = ({ quantity }: CatalogPart) => `×${quantity}`
 
-/** Whether the user has taken the part itself, or another one that replaces it. */
+/** `picked`: pieces of the part itself. `replaced`: pieces that the user has taken in its place. */
 type TakenKind = 'picked' | 'replaced'
 
 /** Returns the number of pieces taken on all pages together. */
