@@ -164,10 +164,10 @@ it('does not save filters chosen for a scan, and only the size of a user without
   await waitOneSecond()
   expect(scan.kept.get('ideasFeedSetup')).toBe(stored.ideasFeedSetup)
 
-  const nothing = await openFeed({ stored, parts: {} })
-  nothing.feed.sizeChosen('LARGE')
+  const withoutParts = await openFeed({ stored, parts: {} })
+  withoutParts.feed.sizeChosen('LARGE')
   await waitOneSecond()
-  expect(nothing.kept.get('ideasFeedSetup')).toBe(filters(0.8, 'LARGE').ideasFeedSetup)
+  expect(withoutParts.kept.get('ideasFeedSetup')).toBe(filters(0.8, 'LARGE').ideasFeedSetup)
 })
 
 it('shows an error instead of an empty feed, and continues when the server is back', async () => {
