@@ -10,7 +10,7 @@ interface BackHandler {
  * shell has an entry of history for each.
  */
 export class BackHandlers {
-  readonly #steps: BackHandler[] = []
+  readonly #handlers: BackHandler[] = []
   readonly #listeners = new Set<() => void>()
 
   /** Of what lies over the pages. */
@@ -20,20 +20,20 @@ export class BackHandlers {
 
   /** Of a page's own steps. */
   countOf(page: object | undefined): number {
-    return this.#steps.filter((step) => step.page === page).length
+    return this.#handlers.filter((handler) => handler.page === page).length
   }
 
   /** Gives the function to call when the overlay has closed, or the step was left, for whatever reason. */
   register(back: () => void, page?: object): () => void {
-    const step = { back, page }
-    this.#steps.push(step)
-    this.#changed()
-    return () => this.#remove(step)
+    const handler = { back, page }
+    this.#handlers.push(handler)
+    this.#notify()
+    return () => this.#remove(handler)
   }
 
   /** It no longer counts from now on, however long it takes to leave the screen. */
   handleNewest(page?: object): void {
-    const newest = this.#steps.findLast((step) => step.page === page)
+    const newest = this.#handlers.findLast((handler) => handler.page === page)
     if (!newest) return
     this.#remove(newest)
     newest.back()
@@ -44,14 +44,14 @@ export class BackHandlers {
     return () => void this.#listeners.delete(listener)
   }
 
-  #remove(step: BackHandler): void {
-    const at = this.#steps.indexOf(step)
-    if (at < 0) return
-    this.#steps.splice(at, 1)
-    this.#changed()
+  #remove(handler: BackHandler): void {
+    const index = this.#handlers.indexOf(handler)
+    if (index < 0) return
+    this.#handlers.splice(index, 1)
+    this.#notify()
   }
 
-  #changed(): void {
+  #notify(): void {
     for (const listener of [...this.#listeners]) listener()
   }
 }

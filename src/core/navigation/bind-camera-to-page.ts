@@ -5,31 +5,31 @@ import { currentPage } from './stacks'
 import type { PickServices } from '../services'
 import { onChange, type StateHolder } from '../state-holder'
 
-interface CameraUser extends StateHolder<PhotoCameraState> {
+interface CameraHolder extends StateHolder<PhotoCameraState> {
   visibilityChanged(isSeen: boolean): void
 }
 
 /** A page has the camera only while somebody looks at it. Whether it may have it is noted for statistics. */
 export function bindCameraToPage(
-  camera: CameraUser,
+  camera: CameraHolder,
   page: PageName,
   { status, navigator, preferences }: PickServices<'status' | 'navigator' | 'preferences'>,
 ): void {
-  const look = () =>
+  const updateVisibility = () =>
     camera.visibilityChanged(
       status.state.visibility === 'foreground' && currentPage(navigator.state).descriptor.name === page,
     )
-  camera.onClose(status.subscribe(look))
-  camera.onClose(navigator.subscribe(look))
+  camera.onClose(status.subscribe(updateVisibility))
+  camera.onClose(navigator.subscribe(updateVisibility))
   camera.onClose(
-    onChange(camera, isAllowed, (isIt) => {
-      if (isIt !== undefined) preferences.set(userCounters.camera_permission, isIt ? 1 : 0)
+    onChange(camera, isCameraAllowed, (isAllowed) => {
+      if (isAllowed !== undefined) preferences.set(userCounters.camera_permission, isAllowed ? 1 : 0)
     }),
   )
 }
 
 /** undefined: the user hasn't said yet. */
-function isAllowed({ status, problem }: PhotoCameraState): boolean | undefined {
+function isCameraAllowed({ status, problem }: PhotoCameraState): boolean | undefined {
   if (problem === 'denied') return false
   return status === 'ready' || undefined
 }

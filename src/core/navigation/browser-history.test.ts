@@ -2,70 +2,71 @@ import { describe, expect, test, vi } from 'vitest'
 import { BrowserHistory } from './browser-history'
 import { afterBack, backStackDepthOf, currentPage, type TabStacks, tabs, withPages } from './stacks'
 
-type Kind = 'Chromium' | 'Firefox'
+type BrowserKind = 'Chromium' | 'Firefox'
 
 interface Entry {
   state: unknown
   /** While it was on top. */
-  isTouched?: boolean
+  hasBeenTapped?: boolean
   /** Another one was added to it without a touch. */
-  isLeftAlone?: boolean
+  wasLeftWithoutTap?: boolean
 }
 
 /** As much of a browser as the history needs. Like a real one its Back passes over entries that nobody has touched. */
 class FakeBrowser extends EventTarget {
   entries: Entry[] = [{ state: null }]
-  at = 0
-  left = false
-  #touched = false
+  index = 0
+  hasLeftApp = false
+  #hasUserActivation = false
 
-  constructor(private readonly kind: Kind) {
+  constructor(private readonly kind: BrowserKind) {
     super()
   }
 
   readonly history = {
     browser: this as FakeBrowser,
     get state(): unknown {
-      return this.browser.entries[this.browser.at]!.state
+      return this.browser.entries[this.browser.index]!.state
     },
     pushState(state: unknown) {
       const { browser } = this
-      browser.entries[browser.at]!.isLeftAlone = !browser.#touched
-      browser.entries = [...browser.entries.slice(0, ++browser.at), { state: structuredClone(state) }]
+      browser.entries[browser.index]!.wasLeftWithoutTap = !browser.#hasUserActivation
+      browser.entries = [...browser.entries.slice(0, ++browser.index), { state: structuredClone(state) }]
     },
     replaceState(state: unknown) {
-      this.browser.entries[this.browser.at]!.state = structuredClone(state)
+      this.browser.entries[this.browser.index]!.state = structuredClone(state)
     },
     go(steps: number) {
-      setTimeout(() => this.browser.#moveTo(this.browser.at + steps))
+      setTimeout(() => this.browser.#moveTo(this.browser.index + steps))
     },
   }
 
   tap(): void {
-    this.#touched = true
-    this.entries[this.at]!.isTouched = true
+    this.#hasUserActivation = true
+    this.entries[this.index]!.hasBeenTapped = true
     this.dispatchEvent(new Event('click'))
   }
 
   back(): void {
-    const skips = ({ isTouched, isLeftAlone }: Entry) => (this.kind === 'Firefox' ? !isTouched : isLeftAlone)
-    const to = this.entries.findLastIndex((entry, at) => at < this.at && !skips(entry))
-    this.#touched = false
-    if (to < 0) this.left = true
-    else this.#moveTo(to)
+    const isSkipped = ({ hasBeenTapped, wasLeftWithoutTap }: Entry) =>
+      this.kind === 'Firefox' ? !hasBeenTapped : wasLeftWithoutTap
+    const target = this.entries.findLastIndex((entry, index) => index < this.index && !isSkipped(entry))
+    this.#hasUserActivation = false
+    if (target < 0) this.hasLeftApp = true
+    else this.#moveTo(target)
   }
 
   forward(): void {
-    this.#touched = false
+    this.#hasUserActivation = false
     const last = this.entries.length - 1
-    const isNext = ({ isTouched }: Entry, at: number) =>
-      at > this.at && (this.kind === 'Chromium' || isTouched || at === last)
-    if (this.at < last) this.#moveTo(this.entries.findIndex(isNext))
+    const isNext = ({ hasBeenTapped }: Entry, index: number) =>
+      index > this.index && (this.kind === 'Chromium' || hasBeenTapped || index === last)
+    if (this.index < last) this.#moveTo(this.entries.findIndex(isNext))
   }
 
-  #moveTo(at: number): void {
-    this.at = at
-    this.dispatchEvent(Object.assign(new Event('popstate'), { state: this.entries[at]!.state }))
+  #moveTo(index: number): void {
+    this.index = index
+    this.dispatchEvent(Object.assign(new Event('popstate'), { state: this.entries[index]!.state }))
   }
 }
 
@@ -82,13 +83,13 @@ class FakeApp {
   back() {
     this.stacks = afterBack(this.stacks)
   }
-  snapshotAfter(backs: number) {
+  snapshotAfter(backCount: number) {
     let stacks = this.stacks
-    while (backs-- > 0) stacks = afterBack(stacks)
+    while (backCount-- > 0) stacks = afterBack(stacks)
     return stacks
   }
-  restore(place: unknown) {
-    this.stacks = place as TabStacks<string>
+  restore(snapshot: unknown) {
+    this.stacks = snapshot as TabStacks<string>
   }
   open(page: string) {
     this.stacks = withPages(this.stacks, this.stacks.tab, [...this.stacks.pages[this.stacks.tab], page])
@@ -96,23 +97,23 @@ class FakeApp {
 }
 
 vi.useFakeTimers()
-const settled = () => vi.runAllTimersAsync()
+const runTimers = () => vi.runAllTimersAsync()
 
-function start(browser: FakeBrowser) {
+function startApp(browser: FakeBrowser) {
   const app = new FakeApp()
   const history = new BrowserHistory(app, browser as unknown as Window)
-  const kept = history.start()
-  const tap = async (act: (app: FakeApp) => void) => {
+  const isRestored = history.start()
+  const tap = async (action: (app: FakeApp) => void) => {
     browser.tap()
-    act(app)
+    action(app)
     history.scheduleSync()
-    await settled()
+    await runTimers()
   }
   const press = async (button: 'back' | 'forward') => {
     browser[button]()
-    await settled()
+    await runTimers()
   }
-  return { app, browser, history, kept, tap, press }
+  return { app, browser, history, isRestored, tap, press }
 }
 
 const openA = (app: FakeApp) => app.open('a')
@@ -121,52 +122,52 @@ const close = (app: FakeApp) => app.back()
 const toIdeas = (app: FakeApp) => void (app.stacks = { ...app.stacks, tab: 'ideas' })
 const toWorkshop = (app: FakeApp) => void (app.stacks = { ...app.stacks, tab: 'workshop' })
 
-describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
+describe.each<BrowserKind>(['Chromium', 'Firefox'])('in %s', (kind) => {
   test.each([
     ['a page', [openA], ['w', 'out']],
     ['two pages', [openA, openB], ['a', 'w', 'out']],
-    ['a page that was closed again', [openA, close], ['out']],
+    ['a page that was closed', [openA, close], ['out']],
     ['another tab', [toIdeas], ['w', 'out']],
     ['a page on another tab, over one on the first', [openA, toIdeas, openB], ['i', 'a', 'w', 'out']],
     ['back on the first tab', [openA, toIdeas, openB, toWorkshop], ['w', 'out']],
   ])('Back after %s', async (_, taps, expected) => {
-    const { app, browser, tap, press } = start(new FakeBrowser(kind))
-    for (const act of taps) await tap(act)
-    const seen: string[] = []
-    while (!browser.left) {
+    const { app, browser, tap, press } = startApp(new FakeBrowser(kind))
+    for (const action of taps) await tap(action)
+    const visited: string[] = []
+    while (!browser.hasLeftApp) {
       await press('back')
-      seen.push(browser.left ? 'out' : currentPage(app.stacks))
+      visited.push(browser.hasLeftApp ? 'out' : currentPage(app.stacks))
     }
-    expect(seen).toEqual(expected)
+    expect(visited).toEqual(expected)
   })
 
   test.each([
     ['', false],
-    [' also when it was loaded anew', true],
-  ])('Back after a link leads through all pages that one came by%s', async (_, isLoadedAnew) => {
-    const { browser, ...first } = start(new FakeBrowser(kind))
+    [' and a reload', true],
+  ])('Back leads through all pages after a link has opened several%s', async (_, isReloaded) => {
+    const { browser, ...first } = startApp(new FakeBrowser(kind))
     toIdeas(first.app)
     openA(first.app)
     first.history.scheduleSync()
-    await settled()
+    await runTimers()
     await first.tap(openB)
     await first.tap(openA)
-    if (isLoadedAnew) first.history.stop()
-    const { app, press } = isLoadedAnew ? start(browser) : first
-    const seen: string[] = []
+    if (isReloaded) first.history.stop()
+    const { app, press } = isReloaded ? startApp(browser) : first
+    const visited: string[] = []
     for (let time = 0; time < 4; time++) {
       await press('back')
-      seen.push(browser.left ? 'out' : currentPage(app.stacks))
+      visited.push(browser.hasLeftApp ? 'out' : currentPage(app.stacks))
     }
-    expect(seen).toEqual(['b', 'a', 'i', 'w'])
+    expect(visited).toEqual(['b', 'a', 'i', 'w'])
   })
 
   test('Back leads through the same pages again after Forward', async () => {
-    const { app, history, tap, press } = start(new FakeBrowser(kind))
+    const { app, history, tap, press } = startApp(new FakeBrowser(kind))
     toIdeas(app)
     openA(app)
     history.scheduleSync()
-    await settled()
+    await runTimers()
     await tap(openB)
     await tap((app) => {
       close(app)
@@ -174,29 +175,29 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
     })
     await tap(() => {})
     while (currentPage(app.stacks) !== 'b') await press('forward')
-    const seen: string[] = []
+    const visited: string[] = []
     for (let time = 0; time < 3; time++) {
       await press('back')
-      seen.push(currentPage(app.stacks))
+      visited.push(currentPage(app.stacks))
     }
-    expect(seen).toEqual(['a', 'i', 'w'])
+    expect(visited).toEqual(['a', 'i', 'w'])
   })
 
-  test('pages that open by themselves after Back get their entries at the next tap', async () => {
-    const { app, browser, history, tap, press } = start(new FakeBrowser(kind))
+  test('pages that open without a tap after Back get their history entries at the next tap', async () => {
+    const { app, browser, history, tap, press } = startApp(new FakeBrowser(kind))
     await tap(openA)
     await press('back')
     openB(app)
     history.scheduleSync()
-    await settled()
-    expect(browser.entries.filter(({ isLeftAlone }) => isLeftAlone)).toEqual([])
+    await runTimers()
+    expect(browser.entries.filter(({ wasLeftWithoutTap }) => wasLeftWithoutTap)).toEqual([])
     await tap(() => {})
     await press('back')
-    expect([browser.left, currentPage(app.stacks)]).toEqual([false, 'w'])
+    expect([browser.hasLeftApp, currentPage(app.stacks)]).toEqual([false, 'w'])
   })
 
-  test('Forward and a reload bring back what was open', async () => {
-    const { app, browser, tap, press } = start(new FakeBrowser(kind))
+  test('Forward and a reload restore the open pages', async () => {
+    const { app, browser, tap, press } = startApp(new FakeBrowser(kind))
     await tap(openA)
     await tap(openB)
     await press('back')
@@ -204,34 +205,34 @@ describe.each<Kind>(['Chromium', 'Firefox'])('in %s', (kind) => {
     await press('forward')
     expect(currentPage(app.stacks)).toBe('a')
 
-    const reloaded = start(browser)
-    expect([reloaded.kept, currentPage(reloaded.app.stacks)]).toEqual([true, 'a'])
+    const reloaded = startApp(browser)
+    expect([reloaded.isRestored, currentPage(reloaded.app.stacks)]).toEqual([true, 'a'])
     await reloaded.press('back')
-    expect([browser.left, currentPage(reloaded.app.stacks)]).toEqual([false, 'w'])
+    expect([browser.hasLeftApp, currentPage(reloaded.app.stacks)]).toEqual([false, 'w'])
   })
 
-  test('whatever happens, there are as many entries as Backs until the app is left', async () => {
+  test('the history always has as many entries as Back can be pressed', async () => {
     // A fixed row of "chances", the same in every run.
     let seed = 7
-    const chance = (of: number) => (seed = (seed * 16_807) % 2_147_483_647) % of
+    const random = (count: number) => (seed = (seed * 16_807) % 2_147_483_647) % count
     for (let round = 0; round < 300; round++) {
-      const { app, browser, tap, press } = start(new FakeBrowser(kind))
-      for (let step = 0; step < 15 && !browser.left; step++) {
-        const choice = chance(6)
+      const { app, browser, tap, press } = startApp(new FakeBrowser(kind))
+      for (let step = 0; step < 15 && !browser.hasLeftApp; step++) {
+        const choice = random(6)
         if (choice < 2) await tap(openA)
         else if (choice === 2) await tap(close)
-        else if (choice === 3) await tap(() => void (app.stacks = { ...app.stacks, tab: tabs[chance(5)]! }))
+        else if (choice === 3) await tap(() => void (app.stacks = { ...app.stacks, tab: tabs[random(5)]! }))
         else if (choice === 4) await press('back')
         else await press('forward')
-        if (browser.left) break
-        expect(browser.at, JSON.stringify(app.stacks)).toBe(app.backStackDepth)
+        if (browser.hasLeftApp) break
+        expect(browser.index, JSON.stringify(app.stacks)).toBe(app.backStackDepth)
       }
     }
   })
 })
 
-test('a browser that goes further than it was asked to takes no page along', async () => {
-  const { app, browser, tap, press } = start(new FakeBrowser('Chromium'))
+test('no page closes if the browser goes back further than requested', async () => {
+  const { app, browser, tap, press } = startApp(new FakeBrowser('Chromium'))
   await tap(openA)
   await tap(openB)
   const go = vi.spyOn(browser.history, 'go').mockImplementationOnce(() => browser.history.go(-2))
@@ -240,5 +241,5 @@ test('a browser that goes further than it was asked to takes no page along', asy
   expect(currentPage(app.stacks)).toBe('a')
   await press('back')
   expect(currentPage(app.stacks)).toBe('w')
-  expect(browser.left).toBe(false)
+  expect(browser.hasLeftApp).toBe(false)
 })

@@ -4,7 +4,7 @@ export interface BackTarget {
   readonly backStackDepth: number
   back(): void
   /** What the browser keeps of the app as it would stand after so many Backs. Plain data only. */
-  snapshotAfter(backs: number): unknown
+  snapshotAfter(backCount: number): unknown
   /** Forward, or a reload, came to a place that was kept. */
   restore(snapshot: unknown): void
 }
@@ -27,12 +27,12 @@ const restoreGraceMs = 5000
  * after a tap; Back uses them up, and what is missing is made up for at the next tap.
  */
 export class BrowserHistory {
-  #step = 0
+  #depth = 0
   /** Where our own `history.go` is on its way to. */
-  #goingTo: number | null = null
+  #pendingDepth: number | null = null
   #hasUserActivation = false
-  #lastActivatedStep = 0
-  #lowerActivatedStep = 0
+  #lastActivatedDepth = 0
+  #lowerActivatedDepth = 0
   #isSyncScheduled = false
   #isRestoring = false
 
@@ -43,23 +43,23 @@ export class BrowserHistory {
 
   /** Gives false when the browser has kept nothing: the app was opened anew. */
   start(): boolean {
-    const kept = readEntry(this.window.history.state)
-    if (kept) {
-      this.#step = kept.step
-      this.#lowerActivatedStep = kept.below ?? 0
+    const entry = readEntry(this.window.history.state)
+    if (entry) {
+      this.#depth = entry.step
+      this.#lowerActivatedDepth = entry.below ?? 0
       this.#isRestoring = true
       setTimeout(() => {
         this.#isRestoring = false
         this.scheduleSync()
       }, restoreGraceMs)
-      this.app.restore(kept.place)
+      this.app.restore(entry.place)
     }
     this.window.addEventListener('popstate', this.#onPopState)
     // Everything that a browser takes for a touch ends in one of these.
     for (const type of ['pointerup', 'click', 'keydown'])
       this.window.addEventListener(type, this.#onUserActivation, true)
     this.scheduleSync()
-    return Boolean(kept)
+    return Boolean(entry)
   }
 
   stop(): void {
@@ -82,55 +82,55 @@ export class BrowserHistory {
     // A mouse's own back button is no tap on the page.
     if ('button' in event && Number(event.button) > 2) return
     this.#hasUserActivation = true
-    this.#lastActivatedStep = this.#step
+    this.#lastActivatedDepth = this.#depth
     this.#isRestoring = false
-    if (this.app.backStackDepth !== this.#step) this.scheduleSync()
+    if (this.app.backStackDepth !== this.#depth) this.scheduleSync()
   }
 
   readonly #onPopState = (event: PopStateEvent): void => {
-    const kept = readEntry(event.state)
-    const arrived = kept?.step ?? 0
-    const expected = this.#goingTo ?? this.#step
-    const isOurs = this.#goingTo !== null
-    this.#goingTo = null
-    this.#step = arrived
-    const isSkip = arrived < expected - 1 && arrived === this.#lowerActivatedStep
+    const entry = readEntry(event.state)
+    const newDepth = entry?.step ?? 0
+    const expectedDepth = this.#pendingDepth ?? this.#depth
+    const isOwnNavigation = this.#pendingDepth !== null
+    this.#pendingDepth = null
+    this.#depth = newDepth
+    const hasSkippedEntries = newDepth < expectedDepth - 1 && newDepth === this.#lowerActivatedDepth
     // What lies below may have been touched since the entry was kept.
-    this.#lowerActivatedStep = Math.max(
-      kept?.below ?? 0,
-      this.#lastActivatedStep < arrived ? this.#lastActivatedStep : 0,
+    this.#lowerActivatedDepth = Math.max(
+      entry?.below ?? 0,
+      this.#lastActivatedDepth < newDepth ? this.#lastActivatedDepth : 0,
     )
     // Chromium goes too far soon after a reload. The app stays where it is, and gets back the entries that it needs.
-    if (isOurs && arrived < expected) return this.scheduleSync()
-    if (arrived !== expected) this.#hasUserActivation = isSkip
-    if (kept && arrived > expected) this.app.restore(kept.place)
-    if (isSkip) this.app.back()
-    else for (let step = arrived; step < expected; step++) this.app.back()
+    if (isOwnNavigation && newDepth < expectedDepth) return this.scheduleSync()
+    if (newDepth !== expectedDepth) this.#hasUserActivation = hasSkippedEntries
+    if (entry && newDepth > expectedDepth) this.app.restore(entry.place)
+    if (hasSkippedEntries) this.app.back()
+    else for (let depth = newDepth; depth < expectedDepth; depth++) this.app.back()
     this.scheduleSync()
   }
 
   #sync(): void {
-    if (this.#goingTo !== null) return
+    if (this.#pendingDepth !== null) return
     const { history } = this.window
-    const wanted = this.app.backStackDepth
-    if (wanted < this.#step) {
+    const targetDepth = this.app.backStackDepth
+    if (targetDepth < this.#depth) {
       if (this.#isRestoring) return
-      this.#goingTo = wanted
-      history.go(wanted - this.#step)
+      this.#pendingDepth = targetDepth
+      history.go(targetDepth - this.#depth)
       return
     }
-    const isLonger = this.#hasUserActivation && wanted > this.#step
-    const entry = (): HistoryEntry => ({
-      step: this.#step,
-      place: this.app.snapshotAfter(isLonger ? wanted - this.#step : 0),
-      below: this.#lowerActivatedStep,
+    const canAddEntries = this.#hasUserActivation && targetDepth > this.#depth
+    const createEntry = (): HistoryEntry => ({
+      step: this.#depth,
+      place: this.app.snapshotAfter(canAddEntries ? targetDepth - this.#depth : 0),
+      below: this.#lowerActivatedDepth,
     })
-    history.replaceState(entry(), '')
-    if (!isLonger) return
-    this.#lowerActivatedStep = this.#step
-    while (this.#step < wanted) {
-      this.#step++
-      history.pushState(entry(), '')
+    history.replaceState(createEntry(), '')
+    if (!canAddEntries) return
+    this.#lowerActivatedDepth = this.#depth
+    while (this.#depth < targetDepth) {
+      this.#depth++
+      history.pushState(createEntry(), '')
     }
   }
 }

@@ -25,6 +25,6 @@ export const NavigatorContext = createContext<Navigator | null>(null)
 
 export function useNavigator(): Navigator {
   const navigator = use(NavigatorContext)
-  if (!navigator) throw new Error('useNavigator works below the shell only')
+  if (!navigator) throw new Error('useNavigator only works inside the shell')
   return navigator
 }

@@ -33,7 +33,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
   readonly transition: PageTransition
   readonly background?: string
   readonly result: Promise<unknown>
-  #finish!: (result: unknown) => void
+  #resolveResult!: (result: unknown) => void
 
   constructor(
     readonly descriptor: PageDescriptor,
@@ -43,7 +43,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
     super({ status: 'initial' })
     this.transition = entry.transition ?? 'slide'
     this.background = entry.background
-    this.result = new Promise((resolve) => (this.#finish = resolve))
+    this.result = new Promise((resolve) => (this.#resolveResult = resolve))
   }
 
   /** Loads the page's code and makes its holders. May be called again after it failed. */
@@ -55,7 +55,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
         this.emit({ status: 'loading' })
         route = await loadRoute(this.entry)
       }
-      this.#open(route)
+      this.#createHolders(route)
     } catch (error) {
       if (!route && (await updateAfterChunkError())) return
       console.error('The page could not be opened:', this.descriptor.name, error)
@@ -71,7 +71,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
 
   closeWith(result: unknown): void {
     this.close()
-    this.#finish(result)
+    this.#resolveResult(result)
   }
 
   /** What the browser's history keeps, to build the page anew after a reload. */
@@ -79,13 +79,14 @@ export class OpenPage extends StateHolder<OpenPageState> {
     return { ...this.descriptor, args: plainValues(this.descriptor.args) }
   }
 
-  #open(route: AnyRoute): void {
+  #createHolders(route: AnyRoute): void {
     if (this.isClosed) return
     const services = this.services()
     const holders = route.open(services as never, this.descriptor.args as never)
     // A page may also show what lives as long as the app, such as the settings: that stays open.
-    const lasting = new Set(Object.values(services ?? {}))
-    for (const holder of Object.values(holders)) if (!lasting.has(holder)) this.onClose(() => holder.close())
+    const appServices = new Set(Object.values(services ?? {}))
+    for (const holder of Object.values(holders))
+      if (!appServices.has(holder)) this.onClose(() => holder.close())
     this.emit({ status: 'success', view: route.page, holders })
   }
 }

@@ -10,9 +10,9 @@ class PageBloc extends StateHolder<object> {}
 const names = ['/workshop', '/ideas_feed', '/ideaDetail', '/scanner', '/userProfileScreen', '/likeScreen']
 
 /** The shown tab's pages as their names; `open` stands for those whose holders live. */
-function start() {
+function startNavigator() {
   const backSteps = new BackHandlers()
-  const open: string[] = []
+  const openPages: string[] = []
   const entry = (name: string): AnyRouteEntry => ({
     tab: name === '/likeScreen' ? 'network' : undefined,
     load: async () => ({
@@ -20,8 +20,8 @@ function start() {
       page: () => null,
       open: () => {
         const page = new PageBloc({})
-        open.push(name)
-        page.onClose(() => open.splice(open.indexOf(name), 1))
+        openPages.push(name)
+        page.onClose(() => openPages.splice(openPages.indexOf(name), 1))
         return { page }
       },
     }),
@@ -42,30 +42,30 @@ function start() {
     },
     'workshop',
   )
-  const shown = () => navigator.state.pages[navigator.state.tab].map((page) => page.descriptor.name)
-  return { navigator, backSteps, open, shown }
+  const visiblePages = () => navigator.state.pages[navigator.state.tab].map((page) => page.descriptor.name)
+  return { navigator, backSteps, openPages, visiblePages }
 }
 
 const idea = { id: '7', source: 'idea' } as const
 
-test('a page lives from its opening until it leaves the stack, and gives its result then', async () => {
-  const { navigator, open, shown } = start()
+test('a page stays open until it leaves the stack, and then returns its result', async () => {
+  const { navigator, openPages, visiblePages } = startNavigator()
   navigator.start()
   const result = navigator.push('/ideaDetail', idea)
-  await vi.waitFor(() => expect(open).toEqual(['/workshop', '/ideaDetail']))
+  await vi.waitFor(() => expect(openPages).toEqual(['/workshop', '/ideaDetail']))
 
   navigator.selectTab('ideas')
-  await vi.waitFor(() => expect(open).toContain('/ideas_feed'))
-  expect(open).toContain('/ideaDetail')
+  await vi.waitFor(() => expect(openPages).toContain('/ideas_feed'))
+  expect(openPages).toContain('/ideaDetail')
   navigator.selectTab('workshop')
 
   navigator.pop('built')
   expect(await result).toBe('built')
-  expect([shown(), open]).toEqual([['/workshop'], ['/workshop', '/ideas_feed']])
+  expect([visiblePages(), openPages]).toEqual([['/workshop'], ['/workshop', '/ideas_feed']])
 })
 
-test('a page closes itself only, however late or often it tries', async () => {
-  const { navigator, shown } = start()
+test('a page only closes itself, however late or often it tries', async () => {
+  const { navigator, visiblePages } = startNavigator()
   void navigator.push('/ideaDetail', idea)
   const first = navigator.boundTo(currentPage(navigator.state))
   void navigator.push('/ideaDetail', { ...idea, id: '8' })
@@ -73,39 +73,39 @@ test('a page closes itself only, however late or often it tries', async () => {
   second.pop()
   second.pop()
   second.popToFirst()
-  expect(shown()).toEqual(['/workshop', '/ideaDetail'])
+  expect(visiblePages()).toEqual(['/workshop', '/ideaDetail'])
 
   const replacement = first.replace('/scanner', { source: 'idea' })
   first.pop()
-  expect(shown()).toEqual(['/workshop', '/scanner'])
+  expect(visiblePages()).toEqual(['/workshop', '/scanner'])
   navigator.popToFirst()
   navigator.pop()
-  expect(shown()).toEqual(['/workshop'])
+  expect(visiblePages()).toEqual(['/workshop'])
   expect(await replacement).toBeUndefined()
 })
 
-test('Back closes what lies over the page first; the notification centre opens on its own tab', () => {
-  const { navigator, shown } = start()
+test('Back closes a page that has opened on its own tab, and then returns to the first tab', () => {
+  const { navigator, visiblePages } = startNavigator()
   void navigator.push('/likeScreen', {})
   expect([navigator.state.tab, navigator.backStackDepth]).toEqual(['network', 2])
   navigator.back()
   navigator.back()
-  expect([shown(), navigator.backStackDepth]).toEqual([['/workshop'], 0])
+  expect([visiblePages(), navigator.backStackDepth]).toEqual([['/workshop'], 0])
 })
 
-test('Back leads out of the steps of a page once the pages above it are closed', () => {
-  const { navigator, backSteps, shown } = start()
-  const done: string[] = []
-  const opened = (name: string, page?: object) => backSteps.register(() => done.push(name), page)
+test('Back closes overlays, then runs the handlers of the page, and only then closes the page', () => {
+  const { navigator, backSteps, visiblePages } = startNavigator()
+  const handled: string[] = []
+  const register = (name: string, page?: object) => backSteps.register(() => handled.push(name), page)
   void navigator.push('/ideaDetail', idea)
   const covered = currentPage(navigator.state)
-  opened('category', covered)
-  opened('search', covered)
+  register('category', covered)
+  register('search', covered)
   void navigator.push('/ideaDetail', { ...idea, id: '8' })
-  opened('view', currentPage(navigator.state))
-  const closed = opened('closed again', covered)
-  closed()
-  opened('sheet')
+  register('view', currentPage(navigator.state))
+  const unregister = register('closed', covered)
+  unregister()
+  register('sheet')
 
   expect(navigator.backStackDepth).toBe(6)
   const pagesAfter = [0, 1, 2, 3, 4, 5, 6].map(
@@ -115,17 +115,17 @@ test('Back leads out of the steps of a page once the pages above it are closed',
   const steps: unknown[] = []
   while (navigator.backStackDepth) {
     navigator.back()
-    steps.push(done.pop() ?? shown().length)
+    steps.push(handled.pop() ?? visiblePages().length)
   }
   expect(steps).toEqual(['sheet', 'view', 2, 'search', 'category', 1])
 })
 
-test('a page is built anew from the plain values that it was opened with', () => {
-  const { navigator } = start()
+test('a page is restored from the plain values that it was opened with', () => {
+  const { navigator } = startNavigator()
   void navigator.push('/ideaDetail', { ...idea, photo: new Blob() } as never)
 
-  const later = start()
-  later.navigator.restore(structuredClone(navigator.snapshotAfter(0)))
-  expect(later.shown()).toEqual(['/workshop', '/ideaDetail'])
-  expect(currentPage(later.navigator.state).descriptor.args).toEqual(idea)
+  const reloaded = startNavigator()
+  reloaded.navigator.restore(structuredClone(navigator.snapshotAfter(0)))
+  expect(reloaded.visiblePages()).toEqual(['/workshop', '/ideaDetail'])
+  expect(currentPage(reloaded.navigator.state).descriptor.args).toEqual(idea)
 })

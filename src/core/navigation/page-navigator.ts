@@ -18,7 +18,7 @@ interface PageNavigatorOptions {
 }
 
 // History outlives a reload, so the ids of one run must not meet those of another.
-const run = Date.now().toString(36)
+const startId = Date.now().toString(36)
 let lastId = 0
 
 /** The five tabs with the pages that are open on them. */
@@ -26,10 +26,10 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   readonly #options: PageNavigatorOptions
   #started = false
 
-  constructor(parts: PageNavigatorOptions, tab: Tab) {
-    const root = (of: Tab) => [openPage(parts, parts.roots[of])]
+  constructor(options: PageNavigatorOptions, firstTab: Tab) {
+    const root = (tab: Tab) => [createPage(options, options.roots[tab])]
     super({
-      tab,
+      tab: firstTab,
       pages: {
         workshop: root('workshop'),
         ideas: root('ideas'),
@@ -38,7 +38,7 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
         profile: root('profile'),
       },
     })
-    this.#options = parts
+    this.#options = options
   }
 
   /** Opens the shown page; the others are opened when they are first shown, or by `openOtherTabs`. */
@@ -61,7 +61,7 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     options: { tab?: Tab } = {},
   ): Promise<PageResult<Name> | undefined> {
     const tab = options.tab ?? this.#options.routes[name]?.tab ?? this.state.tab
-    const page = openPage(this.#options, { name, args })
+    const page = createPage(this.#options, { name, args })
     this.#show({ ...withPages(this.state, tab, [...this.state.pages[tab], page]), tab })
     return page.result as Promise<PageResult<Name> | undefined>
   }
@@ -71,23 +71,23 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     args: PageArguments[Name],
     replaced: OpenPage = currentPage(this.state),
   ): Promise<PageResult<Name> | undefined> {
-    const page = openPage(this.#options, { name, args })
+    const page = createPage(this.#options, { name, args })
     const tab = this.#tabOf(replaced) ?? this.state.tab
     const pages = this.state.pages[tab]
-    const at = pages.indexOf(replaced)
-    this.#show(withPages(this.state, tab, [...(at < 0 ? pages : pages.slice(0, at)), page]))
+    const index = pages.indexOf(replaced)
+    this.#show(withPages(this.state, tab, [...(index < 0 ? pages : pages.slice(0, index)), page]))
     return page.result as Promise<PageResult<Name> | undefined>
   }
 
   /** Closes the page with all that lies on it. A tab's first page stays. */
-  pop(result?: unknown, closed: OpenPage = currentPage(this.state)): void {
-    const tab = this.#tabOf(closed)
+  pop(result?: unknown, page: OpenPage = currentPage(this.state)): void {
+    const tab = this.#tabOf(page)
     if (!tab) return
     const pages = this.state.pages[tab]
-    const at = pages.indexOf(closed)
-    if (at === 0) return
-    closed.closeWith(result)
-    this.#show(withPages(this.state, tab, pages.slice(0, at)))
+    const index = pages.indexOf(page)
+    if (index === 0) return
+    page.closeWith(result)
+    this.#show(withPages(this.state, tab, pages.slice(0, index)))
   }
 
   popToFirst(tab: Tab = this.state.tab): void {
@@ -152,40 +152,43 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     else this.#show(afterBack(this.state))
   }
 
-  snapshotAfter(backs: number): TabStacks<PageDescriptor> {
+  snapshotAfter(backCount: number): TabStacks<PageDescriptor> {
     const { backSteps } = this.#options
     let stacks = this.state
-    let left = backs - backSteps.count
-    while ((left -= backSteps.countOf(currentPage(stacks))) > 0) {
+    let remaining = backCount - backSteps.count
+    while ((remaining -= backSteps.countOf(currentPage(stacks))) > 0) {
       stacks = afterBack(stacks)
-      left--
+      remaining--
     }
-    const kept = (tab: Tab) => stacks.pages[tab].map((page) => page.snapshot)
+    const snapshotsOf = (tab: Tab) => stacks.pages[tab].map((page) => page.snapshot)
     return {
       tab: stacks.tab,
       pages: {
-        workshop: kept('workshop'),
-        ideas: kept('ideas'),
-        puzzles: kept('puzzles'),
-        network: kept('network'),
-        profile: kept('profile'),
+        workshop: snapshotsOf('workshop'),
+        ideas: snapshotsOf('ideas'),
+        puzzles: snapshotsOf('puzzles'),
+        network: snapshotsOf('network'),
+        profile: snapshotsOf('profile'),
       },
     }
   }
 
   /** Pages that are still open stay as they are; others are built anew. */
-  restore(place: unknown): void {
-    const { tab, pages } = place as TabStacks<PageDescriptor>
+  restore(snapshot: unknown): void {
+    const { tab, pages } = snapshot as TabStacks<PageDescriptor>
     if (!tabs.includes(tab)) return
     let stacks: PageStacks = { ...this.state, tab }
     // After a reload all tabs come back; Forward leaves those alone that Back doesn't lead to.
-    for (const of of this.#started ? [tabs[0], tab] : tabs) {
-      const open = this.state.pages[of]
-      const above = pages[of]
+    for (const restoredTab of this.#started ? [tabs[0], tab] : tabs) {
+      const openPages = this.state.pages[restoredTab]
+      const pageOf = (descriptor: PageDescriptor) =>
+        openPages.find((page) => page.descriptor.id === descriptor.id) ??
+        createPage(this.#options, descriptor)
+      const above = pages[restoredTab]
         .slice(1)
         .filter(({ name }) => name in this.#options.routes)
-        .map((kept) => open.find((page) => page.descriptor.id === kept.id) ?? openPage(this.#options, kept))
-      stacks = withPages(stacks, of, [open[0]!, ...above])
+        .map(pageOf)
+      stacks = withPages(stacks, restoredTab, [openPages[0]!, ...above])
     }
     this.#show(stacks)
   }
@@ -195,19 +198,19 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   }
 
   #show(stacks: PageStacks): void {
-    const before = Object.values(this.state.pages).flat()
-    const now = new Set(Object.values(stacks.pages).flat())
+    const oldPages = Object.values(this.state.pages).flat()
+    const newPages = new Set(Object.values(stacks.pages).flat())
     if (this.#started) void currentPage(stacks).load()
     this.emit(stacks)
-    for (const page of before) if (!now.has(page)) page.closeWith(undefined)
+    for (const page of oldPages) if (!newPages.has(page)) page.closeWith(undefined)
   }
 }
 
-function openPage(
-  parts: PageNavigatorOptions,
-  place: Omit<PageDescriptor, 'id'> & { id?: string },
+function createPage(
+  options: PageNavigatorOptions,
+  descriptor: Omit<PageDescriptor, 'id'> & { id?: string },
 ): OpenPage {
-  const entry = parts.routes[place.name]
-  if (!entry) throw new Error(`There is no page ${place.name}`)
-  return new OpenPage({ id: `${run}-${++lastId}`, ...place }, entry, parts.services)
+  const entry = options.routes[descriptor.name]
+  if (!entry) throw new Error(`There is no page ${descriptor.name}`)
+  return new OpenPage({ id: `${startId}-${++lastId}`, ...descriptor }, entry, options.services)
 }

@@ -34,9 +34,9 @@ interface RouteDefinition<Name extends PageName, Props> {
 
 export function route<Name extends PageName, Props>(
   name: Name,
-  parts: RouteDefinition<Name, Props>,
+  definition: RouteDefinition<Name, Props>,
 ): RouteDefinition<Name, Props> & { readonly name: Name } {
-  return { name, ...parts }
+  return { name, ...definition }
 }
 
 /** How a page comes in: from the right, from below, or at once. */

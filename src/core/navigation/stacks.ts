@@ -16,10 +16,10 @@ export function currentPage<Page>({ tab, pages }: TabStacks<Page>): Page {
 /** How often Back can be pressed until the app is left, when so many lead out of the steps of a page itself. */
 export function backStackDepthOf<Page>(
   { tab, pages }: TabStacks<Page>,
-  stepsOf: (page: Page) => number,
+  handlerCountOf: (page: Page) => number,
 ): number {
-  const below = tab === tabs[0] ? pages[tab] : [...pages[tab], ...pages[tabs[0]]]
-  return below.reduce((sum, page) => sum + 1 + stepsOf(page), -1)
+  const reachable = tab === tabs[0] ? pages[tab] : [...pages[tab], ...pages[tabs[0]]]
+  return reachable.reduce((sum, page) => sum + 1 + handlerCountOf(page), -1)
 }
 
 /** One Back: to the page below, from a tab's first page to the first tab. */

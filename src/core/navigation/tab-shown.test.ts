@@ -3,7 +3,7 @@ import { StateHolder } from '../state-holder'
 import { type TabStacks, withPages } from './stacks'
 import { onFirstPageShown, onTabShown } from './tab-shown'
 
-class Navigation extends StateHolder<TabStacks<string>> {
+class TestNavigation extends StateHolder<TabStacks<string>> {
   constructor() {
     const first = ['first']
     super({
@@ -17,20 +17,20 @@ class Navigation extends StateHolder<TabStacks<string>> {
   }
 }
 
-it('counts a visit to a tab once, however many pages are opened there, and each return to its first page', () => {
-  const navigation = new Navigation()
-  const seen = { tab: 0, firstPage: 0 }
-  onTabShown(navigation, 'ideas', () => seen.tab++)
-  onFirstPageShown(navigation, 'ideas', () => seen.firstPage++)
-  expect(seen).toEqual({ tab: 1, firstPage: 1 })
+it('notifies once for each visit to a tab, and for each return to its first page', () => {
+  const navigation = new TestNavigation()
+  const visits = { tab: 0, firstPage: 0 }
+  onTabShown(navigation, 'ideas', () => visits.tab++)
+  onFirstPageShown(navigation, 'ideas', () => visits.firstPage++)
+  expect(visits).toEqual({ tab: 1, firstPage: 1 })
 
   for (const idea of ['boat', 'duck']) {
     navigation.show('ideas', idea)
     navigation.show('ideas')
   }
-  expect(seen).toEqual({ tab: 1, firstPage: 3 })
+  expect(visits).toEqual({ tab: 1, firstPage: 3 })
 
   navigation.show('workshop')
   navigation.show('ideas')
-  expect(seen).toEqual({ tab: 2, firstPage: 4 })
+  expect(visits).toEqual({ tab: 2, firstPage: 4 })
 })

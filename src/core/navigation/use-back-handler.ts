@@ -8,13 +8,13 @@ export const PageContext = createContext<object | undefined>(undefined)
  * Gives the phone's Back something to do before it moves between pages: once for each `place` that it leads out of.
  * `false`: the user is nowhere that it could. `steps`: how often it leads back until the page itself closes.
  */
-export function useBackHandler(place: string | number | boolean, back: () => void, steps = 1): void {
+export function useBackHandler(key: string | number | boolean, back: () => void, count = 1): void {
   const page = use(PageContext)
   const goBack = useEffectEvent(back)
   // The only kind of effect that lasts while the page is hidden below another one: Back comes to it later.
   useInsertionEffect(() => {
-    if (place === false) return undefined
-    const ends = Array.from({ length: steps }, () => backHandlers.register(() => goBack(), page))
-    return () => ends.forEach((end) => end())
-  }, [place, page, steps])
+    if (key === false) return undefined
+    const cleanUps = Array.from({ length: count }, () => backHandlers.register(() => goBack(), page))
+    return () => cleanUps.forEach((cleanUp) => cleanUp())
+  }, [key, page, count])
 }

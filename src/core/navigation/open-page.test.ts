@@ -5,7 +5,7 @@ import { SettingsBloc } from '../settings/settings-bloc'
 import { OpenPage } from './open-page'
 import { route } from './route'
 
-it('a settings page that shows the settings', async () => {
+it('does not close app-wide services together with a page', async () => {
   const settings = new SettingsBloc(
     {
       api: {} as never,
