@@ -1,29 +1,28 @@
 interface BackHandler {
   readonly back: () => void
-  /** Whose step it is; undefined for what lies over all pages. */
+  /** The page to which the handler belongs; undefined for an overlay. */
   readonly page: object | undefined
 }
 
 /**
- * What Back does before it moves between pages. It closes the newest of the sheets, dialogs and menus that lie over
- * them, then leads out of the shown page's own steps, such as a search. A page keeps those while others cover it. The
- * shell has an entry of history for each.
+ * What Back does before it closes a page: it closes the newest overlay (sheet, dialog or menu), then runs the
+ * page's own handlers, such as for leaving a search. The browser's history has an entry for each.
  */
 export class BackHandlers {
   readonly #handlers: BackHandler[] = []
   readonly #listeners = new Set<() => void>()
 
-  /** Of what lies over the pages. */
+  /** Number of open overlays. */
   get count(): number {
     return this.countOf(undefined)
   }
 
-  /** Of a page's own steps. */
+  /** Number of the page's handlers. They stay registered while other pages cover it. */
   countOf(page: object | undefined): number {
     return this.#handlers.filter((handler) => handler.page === page).length
   }
 
-  /** Gives the function to call when the overlay has closed, or the step was left, for whatever reason. */
+  /** Returns the function that unregisters the handler. Call it whenever Back has nothing more to do here. */
   register(back: () => void, page?: object): () => void {
     const handler = { back, page }
     this.#handlers.push(handler)
@@ -31,7 +30,7 @@ export class BackHandlers {
     return () => this.#remove(handler)
   }
 
-  /** It no longer counts from now on, however long it takes to leave the screen. */
+  /** Runs the newest handler. Unregisters it first, because an overlay may take a while to disappear. */
   handleNewest(page?: object): void {
     const newest = this.#handlers.findLast((handler) => handler.page === page)
     if (!newest) return

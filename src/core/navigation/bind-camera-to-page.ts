@@ -9,7 +9,7 @@ interface CameraHolder extends StateHolder<PhotoCameraState> {
   visibilityChanged(isSeen: boolean): void
 }
 
-/** A page has the camera only while somebody looks at it. Whether it may have it is noted for statistics. */
+/** Releases the camera while its page is hidden, and records for analytics whether the user allows it. */
 export function bindCameraToPage(
   camera: CameraHolder,
   page: PageName,
@@ -28,7 +28,7 @@ export function bindCameraToPage(
   )
 }
 
-/** undefined: the user hasn't said yet. */
+/** Returns undefined until the user has decided. */
 function isCameraAllowed({ status, problem }: PhotoCameraState): boolean | undefined {
   if (problem === 'denied') return false
   return status === 'ready' || undefined

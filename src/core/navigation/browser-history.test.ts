@@ -6,13 +6,13 @@ type BrowserKind = 'Chromium' | 'Firefox'
 
 interface Entry {
   state: unknown
-  /** While it was on top. */
+  /** Whether the user has tapped while this entry was the current one. */
   hasBeenTapped?: boolean
-  /** Another one was added to it without a touch. */
+  /** Whether the page has added the next entry without a tap. */
   wasLeftWithoutTap?: boolean
 }
 
-/** As much of a browser as the history needs. Like a real one its Back passes over entries that nobody has touched. */
+/** Fake of a browser's history. Back skips the same entries as in the real browser. */
 class FakeBrowser extends EventTarget {
   entries: Entry[] = [{ state: null }]
   index = 0
@@ -70,7 +70,7 @@ class FakeBrowser extends EventTarget {
   }
 }
 
-/** The stacks alone, with letters for pages. */
+/** An app that has nothing but page stacks, with letters for pages. */
 class FakeApp {
   stacks: TabStacks<string> = {
     tab: 'workshop',
@@ -212,7 +212,7 @@ describe.each<BrowserKind>(['Chromium', 'Firefox'])('in %s', (kind) => {
   })
 
   test('the history always has as many entries as Back can be pressed', async () => {
-    // A fixed row of "chances", the same in every run.
+    // Pseudo-random, so that each run does the same.
     let seed = 7
     const random = (count: number) => (seed = (seed * 16_807) % 2_147_483_647) % count
     for (let round = 0; round < 300; round++) {

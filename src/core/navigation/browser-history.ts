@@ -1,34 +1,37 @@
-/** What the browser's Back and Forward move through. */
+/** The app's pages, as `BrowserHistory` sees them. */
 export interface BackTarget {
-  /** How often Back can be pressed until the app is left. */
+  /** How often Back can be pressed until it leaves the app. */
   readonly backStackDepth: number
   back(): void
-  /** What the browser keeps of the app as it would stand after so many Backs. Plain data only. */
+  /** Plain data that describes the open pages after Back has been pressed `backCount` times. */
   snapshotAfter(backCount: number): unknown
-  /** Forward, or a reload, came to a place that was kept. */
+  /** Called with such a snapshot after Forward or a reload. */
   restore(snapshot: unknown): void
 }
 
 interface HistoryEntry {
-  /** How many entries of the app lie below this one. */
+  /** Number of the app's entries below this one. */
   readonly step: number
   readonly place: unknown
-  /** The step that the user last touched before this one: Firefox's Back passes over all between. */
+  /** `step` of the last lower entry on which the user has tapped. Firefox's Back skips those in between. */
   readonly below?: number
 }
 
-/** In milliseconds. After a reload the steps of a page come back only with what it loads. */
+/**
+ * After a reload, some back handlers are registered only once the page's data has loaded. Their history
+ * entries are kept for this long.
+ */
 const restoreGraceMs = 5000
 
 /**
- * Keeps as many entries in the browser's history as there are Backs until the app is left.
+ * Keeps as many entries in the browser's history as Back can be pressed in the app.
  *
- * A browser skips entries that a page has added without being touched since the last Back. So entries are only added
- * after a tap; Back uses them up, and what is missing is made up for at the next tap.
+ * When the user presses Back, browsers skip entries that a page has added without a tap. Entries are
+ * therefore only added after a tap: Back uses them up, and the next tap adds the missing ones.
  */
 export class BrowserHistory {
   #depth = 0
-  /** Where our own `history.go` is on its way to. */
+  /** Where our own call of `history.go` will arrive; null if none is pending. */
   #pendingDepth: number | null = null
   #hasUserActivation = false
   #lastActivatedDepth = 0
@@ -41,7 +44,7 @@ export class BrowserHistory {
     private readonly window: Window,
   ) {}
 
-  /** Gives false when the browser has kept nothing: the app was opened anew. */
+  /** Restores the open pages after a reload. Returns false if there was nothing to restore. */
   start(): boolean {
     const entry = readEntry(this.window.history.state)
     if (entry) {
@@ -55,7 +58,7 @@ export class BrowserHistory {
       this.app.restore(entry.place)
     }
     this.window.addEventListener('popstate', this.#onPopState)
-    // Everything that a browser takes for a touch ends in one of these.
+    // Every input that browsers count as user activation ends in one of these events.
     for (const type of ['pointerup', 'click', 'keydown'])
       this.window.addEventListener(type, this.#onUserActivation, true)
     this.scheduleSync()
@@ -68,7 +71,7 @@ export class BrowserHistory {
       this.window.removeEventListener(type, this.#onUserActivation, true)
   }
 
-  /** Whatever changes in the same moment, such as a page that closes for another one, is one step. */
+  /** Changes made at the same time, such as closing a page and opening another, are applied together. */
   readonly scheduleSync = (): void => {
     if (this.#isSyncScheduled) return
     this.#isSyncScheduled = true
@@ -79,7 +82,7 @@ export class BrowserHistory {
   }
 
   readonly #onUserActivation = (event: Event): void => {
-    // A mouse's own back button is no tap on the page.
+    // The back button of a mouse doesn't count as a tap on the page.
     if ('button' in event && Number(event.button) > 2) return
     this.#hasUserActivation = true
     this.#lastActivatedDepth = this.#depth
@@ -95,12 +98,12 @@ export class BrowserHistory {
     this.#pendingDepth = null
     this.#depth = newDepth
     const hasSkippedEntries = newDepth < expectedDepth - 1 && newDepth === this.#lowerActivatedDepth
-    // What lies below may have been touched since the entry was kept.
+    // The user may have tapped on lower entries since this one was stored.
     this.#lowerActivatedDepth = Math.max(
       entry?.below ?? 0,
       this.#lastActivatedDepth < newDepth ? this.#lastActivatedDepth : 0,
     )
-    // Chromium goes too far soon after a reload. The app stays where it is, and gets back the entries that it needs.
+    // Soon after a reload, Chromium goes back too far. No page closes then: `#sync` adds the missing entries.
     if (isOwnNavigation && newDepth < expectedDepth) return this.scheduleSync()
     if (newDepth !== expectedDepth) this.#hasUserActivation = hasSkippedEntries
     if (entry && newDepth > expectedDepth) this.app.restore(entry.place)

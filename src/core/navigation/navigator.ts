@@ -3,21 +3,21 @@ import type { PageArguments, PageName, PageResult } from './route'
 
 export type Tab = 'workshop' | 'ideas' | 'puzzles' | 'network' | 'profile'
 
-/** Moves between pages. Each tab has its own stack; a page is opened on the shown tab unless another is named. */
+/** Opens and closes pages. Each tab has its own stack of pages; `push` uses the current tab by default. */
 export interface Navigator {
-  /** The promise gives the page's result once it has closed; undefined when it closed without one. */
+  /** Resolves with the page's result when it closes; undefined if it closes without one. */
   push<Name extends PageName>(
     name: Name,
     args: PageArguments[Name],
     options?: { tab?: Tab },
   ): Promise<PageResult<Name> | undefined>
-  /** Puts a page in the place of the top one. */
+  /** Opens a page in place of the one that calls this. */
   replace<Name extends PageName>(name: Name, args: PageArguments[Name]): Promise<PageResult<Name> | undefined>
-  /** Closes the page that calls it, with its result if it has one. */
+  /** Closes the page that calls this. */
   pop(result?: unknown): void
   popToFirst(tab?: Tab): void
   selectTab(tab: Tab): void
-  /** Loads a page's code while the finger is still down, so that it stands at once. */
+  /** Loads a page's code in advance. Call this when the user touches the button that will open it. */
   prefetch(name: PageName): void
 }
 

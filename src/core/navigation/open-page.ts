@@ -2,7 +2,7 @@ import { updateAfterChunkError } from '../../platform/app-update'
 import { StateHolder } from '../state-holder'
 import type { AnyRoute, AnyRouteEntry, Holders, PageTransition } from './route'
 
-/** What history keeps of a page. */
+/** What the browser's history stores of a page. */
 export interface PageDescriptor {
   readonly id: string
   readonly name: string
@@ -23,12 +23,12 @@ async function loadRoute(entry: AnyRouteEntry): Promise<AnyRoute> {
   return route
 }
 
-/** Loads a page's code ahead of its need. Should that fail, opening the page will say so. */
+/** Loads a page's code in advance. If this fails, opening the page will report the error. */
 export async function prefetchRoute(entry: AnyRouteEntry): Promise<void> {
   await loadRoute(entry).catch(() => undefined)
 }
 
-/** One page on a tab's stack, from the tap that opens it until it has left the stack. */
+/** A page on the stack of a tab, from the tap that opens it until it is closed. */
 export class OpenPage extends StateHolder<OpenPageState> {
   readonly transition: PageTransition
   readonly background?: string
@@ -46,7 +46,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
     this.result = new Promise((resolve) => (this.#resolveResult = resolve))
   }
 
-  /** Loads the page's code and makes its holders. May be called again after it failed. */
+  /** Loads the page's code and creates its state holders. After an error, this can be called again. */
   async load(): Promise<void> {
     if (this.state.status === 'loading' || this.state.status === 'success') return
     let route = routeCache.get(this.entry)
@@ -60,7 +60,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
       if (!route && (await updateAfterChunkError())) return
       console.error('The page could not be opened:', this.descriptor.name, error)
       this.emit({ status: 'error' })
-      // Without its code it is the network's fault; else it is ours, and must be seen.
+      // If the code was loaded, the error is a bug. An unhandled rejection reports it to the server.
       if (route) void Promise.reject(error)
     }
   }
@@ -74,7 +74,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
     this.#resolveResult(result)
   }
 
-  /** What the browser's history keeps, to build the page anew after a reload. */
+  /** Plain data from which the page can be opened again after a reload. */
   get snapshot(): PageDescriptor {
     return { ...this.descriptor, args: plainValues(this.descriptor.args) }
   }
@@ -83,7 +83,7 @@ export class OpenPage extends StateHolder<OpenPageState> {
     if (this.isClosed) return
     const services = this.services()
     const holders = route.open(services as never, this.descriptor.args as never)
-    // A page may also show what lives as long as the app, such as the settings: that stays open.
+    // Pages may show app-wide services, such as the settings, which must not be closed with the page.
     const appServices = new Set(Object.values(services ?? {}))
     for (const holder of Object.values(holders))
       if (!appServices.has(holder)) this.onClose(() => holder.close())

@@ -4,18 +4,18 @@ import type { ScanMode } from '../models/scan-mode'
 import type { Navigator } from './navigator'
 
 export interface ScannerArguments {
-  /** 'single' when absent. */
+  /** Default: 'single'. */
   mode?: Exclude<ScanMode, 'collection'>
   source: AnalyticsSource
-  /** Explains how to scan, also to those who have seen it. */
+  /** Explains how to scan even if the user has already seen that. */
   forceHowTo?: boolean
   /** Scans the demo photo instead of opening the camera. */
   isDemo?: boolean
 }
 
 /**
- * Scanning starts from the workshop, wherever it was asked for. Pages of the workshop itself have it open `over` them, so
- * that closing leads back, or `instead` of them.
+ * Opens the scanner on the workshop tab, above its first page. A page of that tab can open it `over` itself,
+ * so that closing the scanner returns to the page, or `instead` of itself.
  */
 export function openScanner(
   navigator: Navigator,

@@ -9,7 +9,7 @@ class PageBloc extends StateHolder<object> {}
 
 const names = ['/workshop', '/ideas_feed', '/ideaDetail', '/scanner', '/userProfileScreen', '/likeScreen']
 
-/** The shown tab's pages as their names; `open` stands for those whose holders live. */
+/** `visiblePages`: pages of the current tab by name. `openPages`: pages whose holders are not closed. */
 function startNavigator() {
   const backSteps = new BackHandlers()
   const openPages: string[] = []

@@ -12,16 +12,16 @@ interface PageNavigatorOptions {
   readonly routes: Readonly<Record<string, AnyRouteEntry>>
   /** The first page of each tab. */
   readonly roots: Readonly<Record<Tab, Omit<PageDescriptor, 'id'>>>
-  /** What routes make their holders of. */
+  /** Returns the services that are passed to routes when a page opens. */
   readonly services: () => unknown
   readonly backSteps: BackHandlers
 }
 
-// History outlives a reload, so the ids of one run must not meet those of another.
+// The browser's history stores page ids, so they must stay unique after a reload.
 const startId = Date.now().toString(36)
 let lastId = 0
 
-/** The five tabs with the pages that are open on them. */
+/** The five tabs, each with its stack of open pages. */
 export class PageNavigator extends StateHolder<PageStacks> implements Navigator, BackTarget {
   readonly #options: PageNavigatorOptions
   #started = false
@@ -41,13 +41,13 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     this.#options = options
   }
 
-  /** Opens the shown page; the others are opened when they are first shown, or by `openOtherTabs`. */
+  /** Loads the visible page. The others load when they become visible, or through `openOtherTabs`. */
   start(): void {
     this.#started = true
     void currentPage(this.state).load()
   }
 
-  /** Opens the tabs that weren't shown yet, one after the other. */
+  /** Loads the tabs that the user has not visited yet, one after the other. */
   async openOtherTabs(): Promise<void> {
     for (const tab of tabs) {
       const page = this.state.pages[tab].at(-1)!
@@ -79,7 +79,7 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     return page.result as Promise<PageResult<Name> | undefined>
   }
 
-  /** Closes the page with all that lies on it. A tab's first page stays. */
+  /** Closes the page and those above it. The first page of a tab stays. */
   pop(result?: unknown, page: OpenPage = currentPage(this.state)): void {
     const tab = this.#tabOf(page)
     if (!tab) return
@@ -103,13 +103,13 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     if (entry) void prefetchRoute(entry)
   }
 
-  /** Loads the code of all pages, one after the other, so that each stands at once when it is opened. */
+  /** Loads the code of all pages, one after the other, so that they later open without a delay. */
   async prefetchAll(): Promise<void> {
     for (const [name, entry] of Object.entries(this.#options.routes))
       if (!name.startsWith('/dev')) await prefetchRoute(entry)
   }
 
-  /** Nothing is open that a reload would lose. */
+  /** Whether a reload would lose nothing: all tabs show their first page, without overlays. */
   get isAtRoot(): boolean {
     const { backSteps } = this.#options
     return (
@@ -125,7 +125,7 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     return tabs.some((tab) => this.state.pages[tab][0] === page)
   }
 
-  /** For what a page does: a second tap on its back button, or an answer that comes late, closes no other page. */
+  /** Returns the navigator for one page: a second tap on its back button can't close another page. */
   boundTo(page: OpenPage): Navigator {
     return {
       push: this.push.bind(this),
@@ -173,12 +173,12 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     }
   }
 
-  /** Pages that are still open stay as they are; others are built anew. */
+  /** Opens the pages of a snapshot. Those that are still open keep their state. */
   restore(snapshot: unknown): void {
     const { tab, pages } = snapshot as TabStacks<PageDescriptor>
     if (!tabs.includes(tab)) return
     let stacks: PageStacks = { ...this.state, tab }
-    // After a reload all tabs come back; Forward leaves those alone that Back doesn't lead to.
+    // A reload restores all tabs; Forward only the snapshot's tab and the first one, to which Back leads.
     for (const restoredTab of this.#started ? [tabs[0], tab] : tabs) {
       const openPages = this.state.pages[restoredTab]
       const pageOf = (descriptor: PageDescriptor) =>

@@ -4,11 +4,11 @@ import type { StateHolder } from '../state-holder'
 import type { Tab } from './navigator'
 
 /**
- * What each page is opened with, by route name. A feature adds its own beside the route:
+ * Arguments of each page, by route name. Each feature declares its own next to the route:
  *
  *     declare module '../../core/navigation/route' {
  *       interface PageArguments { '/scanner': ScannerArguments }
- *       interface PageResults { '/scanner': ScanOutcome }      // only when it gives one
+ *       interface PageResults { '/scanner': ScanOutcome }      // if the page returns a result
  *     }
  */
 // eslint-disable-next-line typescript/no-empty-object-type
@@ -23,11 +23,11 @@ export type Holders = Readonly<Record<string, StateHolder<object>>>
 
 interface RouteDefinition<Name extends PageName, Props> {
   /**
-   * Makes the page's state holders. They live as long as the page lies on its tab's stack, shown or not, and are
-   * closed with it. Reactions to events and to other holders are wired up here and undone through `onClose`.
+   * Creates the page's state holders, which are closed with the page, not when it is hidden. Subscribe to
+   * events and to other holders here, and unsubscribe with `onClose`.
    */
   readonly open: (services: AppServices, args: PageArguments[Name]) => Omit<Props, 'args'>
-  /** Gets the holders as props, and the arguments as `args`. */
+  /** Component that gets the holders as props, and the arguments as `args`. */
   readonly page: ((props: Props) => ReactNode) &
     ((props: Omit<Props, 'args'> & { args: PageArguments[Name] }) => ReactNode)
 }
@@ -39,10 +39,10 @@ export function route<Name extends PageName, Props>(
   return { name, ...definition }
 }
 
-/** How a page comes in: from the right, from below, or at once. */
+/** How a page appears: from the right, from below, or without an animation. */
 export type PageTransition = 'slide' | 'slide-up' | 'none'
 
-/** What is known of a page before its code has been loaded. */
+/** What is known about a page before its code has been loaded. */
 interface RouteEntry<Name extends PageName> extends AnyRouteEntry {
   readonly load: () => Promise<LoadedRoute<Name>>
 }
@@ -54,7 +54,7 @@ interface LoadedRoute<Name extends PageName> extends AnyRoute {
   readonly open: (services: AppServices, args: PageArguments[Name]) => Holders
 }
 
-/** A route and its entry where the name is only known at run time. Their types were checked in the table. */
+/** A route whose name is only known at run time. `RouteTable` checks the exact types. */
 export interface AnyRoute {
   readonly name: string
   readonly open: (services: never, args: never) => Holders
@@ -63,14 +63,14 @@ export interface AnyRoute {
 
 export interface AnyRouteEntry {
   readonly load: () => Promise<AnyRoute>
-  /** 'slide' when absent. */
+  /** Default: 'slide'. */
   readonly transition?: PageTransition
-  /** What the page stands on, as a CSS background: there from the first moment, before its code has come. White when absent. */
+  /** CSS background, which is visible even before the page's code has loaded. Default: white. */
   readonly background?: string
-  /** The tab that the page always opens on. */
+  /** The tab on which the page always opens. Default: the current one. */
   readonly tab?: Tab
-  /** Whether the tab bar floats over it; true when absent. */
+  /** Whether the tab bar is visible above the page. Default: true. */
   readonly hasTabBar?: boolean
-  /** Milliseconds until the bar comes or goes. When absent it goes at once, and comes when the page below has settled. */
+  /** Delay before the tab bar appears or disappears. By default, it only appears with a delay. */
   readonly tabBarDelayMs?: number
 }

@@ -1,9 +1,9 @@
 import type { Tab } from './navigator'
 
-/** In the order in which they are shown. Back ends on the first one before it leaves the app. */
+/** In the order of the tab bar. From another tab, Back leads to the first one before it leaves the app. */
 export const tabs = ['workshop', 'ideas', 'puzzles', 'network', 'profile'] as const satisfies readonly Tab[]
 
-/** The pages of every tab, the first at the bottom; no tab is ever empty. */
+/** The open pages of each tab, the first one at the bottom. No tab is ever empty. */
 export interface TabStacks<Page> {
   readonly tab: Tab
   readonly pages: Readonly<Record<Tab, readonly Page[]>>
@@ -13,7 +13,7 @@ export function currentPage<Page>({ tab, pages }: TabStacks<Page>): Page {
   return pages[tab].at(-1)!
 }
 
-/** How often Back can be pressed until the app is left, when so many lead out of the steps of a page itself. */
+/** How often Back can be pressed until it leaves the app. `handlerCountOf`: back handlers of a page. */
 export function backStackDepthOf<Page>(
   { tab, pages }: TabStacks<Page>,
   handlerCountOf: (page: Page) => number,
@@ -22,7 +22,7 @@ export function backStackDepthOf<Page>(
   return reachable.reduce((sum, page) => sum + 1 + handlerCountOf(page), -1)
 }
 
-/** One Back: to the page below, from a tab's first page to the first tab. */
+/** Stacks after Back has closed the current page or, from the first page of a tab, led to the first tab. */
 export function afterBack<Page>(stacks: TabStacks<Page>): TabStacks<Page> {
   const pages = stacks.pages[stacks.tab]
   if (pages.length > 1) return withPages(stacks, stacks.tab, pages.slice(0, -1))

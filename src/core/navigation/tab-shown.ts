@@ -5,12 +5,15 @@ import { currentPage, type TabStacks } from './stacks'
 
 type Navigation = StateHolder<TabStacks<unknown>>
 
-/** Reacts once each time the user comes to a tab, and at once if they are there. Gives the function that ends it. */
+/**
+ * Calls `listener` whenever the user comes to the tab, and now if it is open. Returns the unsubscribe
+ * function.
+ */
 export function onTabShown(navigator: Navigation, tab: Tab, listener: () => void): () => void {
   return onConditionMet(navigator, (state) => state.tab === tab, listener)
 }
 
-/** Reacts also when the user comes back to the tab's first page from those that lay on it: it may be out of date. */
+/** Calls `listener` whenever the first page of the tab becomes visible, and now if it is. */
 export function onFirstPageShown(navigator: Navigation, tab: Tab, listener: () => void): () => void {
   return onConditionMet(navigator, (state) => isFirstPageShown(state, tab), listener)
 }
@@ -21,7 +24,7 @@ export function isFirstPageShown(state: TabStacks<unknown>, tab: Tab): boolean {
 
 type Pages = TabStacks<{ readonly descriptor: { readonly id: string; readonly name: string } }>
 
-/** Calls `react` each time a page with this name becomes the visible one, and immediately if one is. */
+/** Calls `listener` whenever a page with this name becomes visible, and now if one is. */
 export function onPageShown(navigator: StateHolder<Pages>, name: PageName, listener: () => void): () => void {
   const notifyIfShown = () => isPageShown(navigator.state, name) && listener()
   notifyIfShown()
