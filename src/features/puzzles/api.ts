@@ -90,10 +90,7 @@ interface SolutionChanges {
   readonly clientHints?: string
 }
 
-/**
- * Changes only the given properties. Without any of them and without a photo, the server deletes the old
- * photo.
- */
+/** Saves the given changes and photo. If neither is given, the server deletes the existing photo. */
 export async function savePuzzleSolution(
   api: Api,
   puzzleId: string,

@@ -111,8 +111,8 @@ function useBackToClose(scanner: ScannerBloc, close: () => Promise<boolean>): vo
       isClosing = await onBack()
       if (isClosing) unregister()
     }
-    // Each Back removes its handler, so another one is registered. It also covers the confirmation dialog,
-    // which Back must not close.
+    // Back removes the handler that it calls, so a new one is registered each time. As the newest handler, it
+    // also keeps Back from closing the confirmation dialog.
     const registerHandler = () => {
       unregister = backHandlers.register(() => {
         if (!isClosing) void requestClose()

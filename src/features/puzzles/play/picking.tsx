@@ -103,7 +103,7 @@ function BrickTip({ tips }: { tips: SettingsBloc }) {
   )
 }
 
-/** This tip follows the one about the bricks. */
+/** The tip about zooming appears after the one about the bricks has been dismissed. */
 function isMapTipDue({ puzzleTooltips: tooltips }: SettingsState): boolean {
   return tooltips.puzzleMap && !tooltips.puzzleItem
 }

@@ -95,7 +95,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   protected cameraFailed(error: unknown): void {
     this.services.analytics.logAnalyticsEvent('camera_captured_error', {
       error: String(error),
-      // The name of a `CameraError` says everything; only other errors need their stack.
+      // A `CameraError` needs no stack, because its name tells the cause.
       ...(error instanceof Error && !(error instanceof CameraError) && { stack: error.stack ?? '' }),
     })
   }

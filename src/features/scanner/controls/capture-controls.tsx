@@ -14,7 +14,7 @@ interface CaptureControlsProps {
   onPickFromGallery: () => void
   onRetake: () => void
   onContinue: () => void
-  /** Skips the animation. The button is where the user will tap to continue. */
+  /** Called when the user taps the spinner, where the continue button is about to appear. */
   onSkip: () => void
 }
 

@@ -101,8 +101,8 @@ export function isFinishingReveal({ isRevealFinished, resultsStatus }: ScannerSt
 }
 
 /**
- * Whether the scan needs the user: to try again or to take another photo. Parts that were already revealed
- * stay visible.
+ * Whether a step has failed, so that the user can try again or take another photo. Parts that were already
+ * revealed stay visible.
  */
 export function hasFailed({ status, isRevealFinished, resultsStatus }: ScannerState): boolean {
   return status === 'error' || (status === 'processing' && isRevealFinished && resultsStatus === 'error')
