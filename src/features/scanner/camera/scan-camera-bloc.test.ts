@@ -60,10 +60,10 @@ describe('the first scan', () => {
     expect(kept.has(key)).toBe(false)
 
     holder.howToShown()
-    const again = openPhone({ mode, stored: { [key]: kept.get(key)! } })
-    void again.holder.scannerOpened()
+    const reopened = openPhone({ mode, stored: { [key]: kept.get(key)! } })
+    void reopened.holder.scannerOpened()
     await settle()
-    expect(again.holder.state).toMatchObject({ needsHowTo: false, status: 'ready' })
+    expect(reopened.holder.state).toMatchObject({ needsHowTo: false, status: 'ready' })
   })
 
   it('of the demo photo starts without an explanation', async () => {

@@ -256,9 +256,9 @@ describe('a scanner that is opened again', () => {
     expect(await scanner.draftRequested(false)).toBeInstanceOf(Blob)
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12, ideasCount: 15 })
     // The page is reloaded once more.
-    const again = openScanner({ drafts })
-    await again.scanner.draftRequested(false)
-    expect(await again.scanner.scanFinishRequested()).toBe(true)
+    const reopened = openScanner({ drafts })
+    await reopened.scanner.draftRequested(false)
+    expect(await reopened.scanner.scanFinishRequested()).toBe(true)
     expect(requestsOf(SaveScanDraft)).toEqual([])
     expect(drafts.saved.size).toBe(0)
   })
@@ -290,9 +290,9 @@ describe('a scanner that is opened again', () => {
     await pocket.scanner.scanPhotoSubmitted(photo)
     pocket.scanner.close()
     // This scanner is closed before it has read the draft.
-    const glance = openScanner({ drafts }).scanner
-    const restoring = glance.draftRequested(false)
-    glance.close()
+    const closedScanner = openScanner({ drafts }).scanner
+    const restoring = closedScanner.draftRequested(false)
+    closedScanner.close()
     await restoring
 
     const { scanner } = openScanner({ drafts })
@@ -381,10 +381,10 @@ describe('a late response', () => {
     const { scanner } = openScanner()
     const slow = openScanner()
     slow.mockOperation(GetJsonConfig, () => new Promise(() => {}))
-    for (const { scanner: open } of [{ scanner }, slow]) {
-      void open.scanPhotoSubmitted(photo)
+    for (const { scanner: openedScanner } of [{ scanner }, slow]) {
+      void openedScanner.scanPhotoSubmitted(photo)
       await runToEnd()
-      expect(open.state.status).toBe('finish')
+      expect(openedScanner.state.status).toBe('finish')
     }
   })
 })
