@@ -21,7 +21,7 @@ declare module '../../core/events' {
   interface AppEvents {
     /** The server has saved the user's progress in a puzzle. */
     PuzzleProgressChanged: { readonly puzzle: PuzzleItem }
-    /** A loaded puzzle is solved already, perhaps for a long time or on another phone. */
+    /** A loaded puzzle turned out to be solved, perhaps long ago or on another phone. */
     SolvedPuzzleLoaded: { readonly puzzle: PuzzleItem }
   }
 }

@@ -5,7 +5,7 @@ import type { ScannerBloc } from './scanner-bloc'
 import { hasFailed, isFinishingReveal } from './scanner-state'
 
 /**
- * Plays the sounds of a scan: one loop from the shot on, another while parts are revealed, and the result.
+ * Plays the sounds of a scan: a loop from the shot to the end, another while parts are revealed, and the result.
  */
 export function playScanSounds(
   sounds: SoundFeedbackService,
