@@ -479,7 +479,7 @@ test('a reset removes only files of the server, and only while it is stopped', a
   expect(readdirSync(folder)).toEqual(foreignFiles)
   expect(readdirSync(join(folder, 'pictures'))).toEqual(['holiday.jpg'])
   mkdirSync(join(folder, 'logs'))
-  expect(() => removeData(folder)).toThrow('No server keeps anything in')
+  expect(() => removeData(folder)).toThrow('There is no server data in')
   expect(existsSync(join(folder, 'logs'))).toBe(true)
   rmSync(folder, { recursive: true, force: true })
 })

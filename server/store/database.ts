@@ -11,7 +11,7 @@ const syncIntervalMs = 1000
 
 /** SQLite, called synchronously. Statements are prepared once, whatever calls them. */
 export class Database {
-  readonly #file: Sqlite.Database
+  readonly #sqlite: Sqlite.Database
   readonly #statements = new Map<string, Sqlite.Statement<unknown[]>>()
   readonly #syncTimer: NodeJS.Timeout
   #hasChanged = false
@@ -20,12 +20,12 @@ export class Database {
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     if (statSync(folder).uid === process.getuid?.()) chmodSync(folder, 0o700)
-    this.#file = openExclusively(folder)
-    this.#file.exec('pragma synchronous = normal')
-    this.#file.exec('pragma foreign_keys = on')
+    this.#sqlite = openExclusively(folder)
+    this.#sqlite.exec('pragma synchronous = normal')
+    this.#sqlite.exec('pragma foreign_keys = on')
     // In KB. Whatever is not in here is read from the file each time, which takes a hundred times as long.
-    this.#file.exec('pragma cache_size = -200000')
-    this.#file.exec('pragma temp_store = memory')
+    this.#sqlite.exec('pragma cache_size = -200000')
+    this.#sqlite.exec('pragma temp_store = memory')
     this.#syncTimer = setInterval(() => void this.#syncToDisk(folder), syncIntervalMs).unref()
   }
 
@@ -46,31 +46,31 @@ export class Database {
 
   /** Several statements without values, for migrations. */
   exec(sql: string): void {
-    this.#file.exec(sql)
+    this.#sqlite.exec(sql)
   }
 
   /** All of the work is kept or nothing. An inner transaction is a part of the outer one. */
   transaction<T>(work: () => T): T {
-    if (this.#file.inTransaction) return work()
-    this.#file.exec('begin immediate')
+    if (this.#sqlite.inTransaction) return work()
+    this.#sqlite.exec('begin immediate')
     try {
       const result = work()
-      this.#file.exec('commit')
+      this.#sqlite.exec('commit')
       return result
     } catch (error) {
-      if (this.#file.inTransaction) this.#file.exec('rollback')
+      if (this.#sqlite.inTransaction) this.#sqlite.exec('rollback')
       throw error
     }
   }
 
   close(): void {
-    if (!this.#file.open) return
+    if (!this.#sqlite.open) return
     clearInterval(this.#syncTimer)
     this.#statements.clear()
     // The file itself is closed only when the last statement has been forgotten. Its log and its lock go now.
-    for (const goodbye of ['journal_mode = delete', 'locking_mode = normal', 'user_version'])
-      this.#file.exec(`pragma ${goodbye}`)
-    this.#file.close()
+    for (const pragma of ['journal_mode = delete', 'locking_mode = normal', 'user_version'])
+      this.#sqlite.exec(`pragma ${pragma}`)
+    this.#sqlite.close()
   }
 
   /** In another thread: some disks take long. Never in two at once, as photos and the app's files need some as well. */
@@ -82,13 +82,13 @@ export class Database {
       const log = await open(join(folder, 'server.db-wal'), 'r+')
       await log.sync().finally(() => log.close())
     } catch (error) {
-      if (this.#file.open) console.error(error)
+      if (this.#sqlite.open) console.error(error)
     }
     this.#isSyncing = false
   }
 
   #prepared(sql: string): Sqlite.Statement<unknown[]> {
-    const statement = this.#statements.get(sql) ?? this.#file.prepare(sql)
+    const statement = this.#statements.get(sql) ?? this.#sqlite.prepare(sql)
     this.#statements.set(sql, statement)
     return statement
   }
@@ -97,8 +97,8 @@ export class Database {
 /** Nobody else can open the file from now on, in whatever container they run; the system lets go when this process ends. */
 function openExclusively(folder: string): Sqlite.Database {
   const path = join(folder, 'server.db')
-  const wasKilled = !!statSync(`${path}-wal`, { throwIfNoEntry: false })?.size
-  const file = new Sqlite(path)
+  const hasLog = !!statSync(`${path}-wal`, { throwIfNoEntry: false })?.size
+  const sqlite = new Sqlite(path)
   try {
     for (const sql of [
       'pragma locking_mode = exclusive',
@@ -106,11 +106,11 @@ function openExclusively(folder: string): Sqlite.Database {
       'begin immediate',
       'commit',
     ])
-      file.exec(sql)
-    if (wasKilled) assertIntegrity(file)
-    return file
+      sqlite.exec(sql)
+    if (hasLog) assertIntegrity(sqlite)
+    return sqlite
   } catch (error) {
-    file.close()
+    sqlite.close()
     if (!(error as { code?: string }).code?.startsWith('SQLITE_BUSY')) throw error
     throw new StartError(`Another server or program is using ${path}. Stop it first.`)
   }
@@ -120,9 +120,9 @@ function openExclusively(folder: string): Sqlite.Database {
  * Somebody may have put a copy of `server.db` beside the log that a killed server left, or copied both while they
  * changed: what is damaged then may show much later, and whole tables would be taken for nobody's.
  */
-function assertIntegrity(file: Sqlite.Database): void {
-  const found = file.prepare('pragma integrity_check(1)').all() as { readonly integrity_check: string }[]
-  if (found[0]?.integrity_check !== 'ok')
+function assertIntegrity(sqlite: Sqlite.Database): void {
+  const rows = sqlite.prepare('pragma integrity_check(1)').all() as { readonly integrity_check: string }[]
+  if (rows[0]?.integrity_check !== 'ok')
     throw Object.assign(new Error('server.db and server.db-wal do not belong together'), {
       code: 'SQLITE_CORRUPT',
     })

@@ -26,11 +26,11 @@ export function migrate(db: Database, topics: readonly Topic[]): void {
     const done = db.get<{ done: number }>('select done from migrations where topic = ?', name)?.done ?? 0
     if (done > migrations.length)
       throw new StartError(
-        `The data is newer than this server: ${name} has ${done} migrations. "git pull" brings the newer one.`,
+        `The data is newer than this server: ${name} has ${done} migrations. "git pull" updates the server.`,
       )
-    const all = migrations.map((step, before) => ({
+    const all = migrations.map((step, index) => ({
       topic: name,
-      number: before + 1,
+      number: index + 1,
       ...(typeof step === 'string' ? { day: '', sql: step } : step),
     }))
     for (const step of all.slice(0, done)) assertUnchanged(db, step)
@@ -40,26 +40,26 @@ export function migrate(db: Database, topics: readonly Topic[]): void {
     db.transaction(() => {
       db.exec(step.sql)
       db.run('insert or replace into migrations (topic, done) values (?, ?)', step.topic, step.number)
-      writeDown(db, step)
+      saveText(db, step)
     })
 }
 
 function assertUnchanged(db: Database, step: Step): void {
   const { topic, number, sql } = step
-  const ran = db.get<{ sql: string }>(
+  const saved = db.get<{ sql: string }>(
     'select sql from migration_texts where topic = ? and number = ?',
     topic,
     number,
   )
   // Earlier versions wrote none down.
-  if (!ran) return writeDown(db, step)
-  if (normaliseSql(ran.sql) !== normaliseSql(sql))
+  if (!saved) return saveText(db, step)
+  if (normaliseSql(saved.sql) !== normaliseSql(sql))
     throw new StartError(
-      `This version of the server doesn't fit the data: migration ${number} of "${topic}" was changed after it had run here. The data are as they were; go on with the version from before.`,
+      `This version of the server doesn't match the data: migration ${number} of "${topic}" was changed after it had run here. The data is unchanged: return to the previous version of the server.`,
     )
 }
 
-function writeDown(db: Database, { topic, number, sql }: Step): void {
+function saveText(db: Database, { topic, number, sql }: Step): void {
   db.run('insert or replace into migration_texts (topic, number, sql) values (?, ?, ?)', topic, number, sql)
 }
 

@@ -14,16 +14,20 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
-const look = { width: 327, recreateAvatar: false }
+const pictureOptions = { width: 327, recreateAvatar: false }
 
 test.each(['delete from users where id = ?', 'delete from posts where author_id = ?'])(
-  'whoever is asked to remove somebody or something can do so by hand: %s',
+  'the operator can delete users and posts with another SQLite program: %s',
   async (sql) => {
     const server = await startTestServer({}, folder)
     const [author, reader] = [await server.signIn(), await server.signIn()]
     const buildable_id = [...world().ideas.keys()][0]!
-    const answer = await author.request(SaveUserCraft, { buildable_id, image: await photo(), ...look })
-    const { id, media } = answer.save_pom_user_craft!.craft!
+    const response = await author.request(SaveUserCraft, {
+      buildable_id,
+      image: await photo(),
+      ...pictureOptions,
+    })
+    const { id, media } = response.save_pom_user_craft!.craft!
     const picture = new URL(media!.main_image!.url!).pathname
     const { user } = (await author.sendQuery('{ user { id } }')).data as { user: { id: string } }
     expect((await fetch(server.url + picture)).status).toBe(200)
@@ -35,15 +39,15 @@ test.each(['delete from users where id = ?', 'delete from posts where author_id 
     file.close()
 
     const later = new Date(Date.now() + 120_000)
-    const after = await startTestServer({ now: () => later }, folder)
-    const { media_feed } = await new TestClient(after.url, reader.token).request(GetMediaFeed, {
+    const restarted = await startTestServer({ now: () => later }, folder)
+    const { media_feed } = await new TestClient(restarted.url, reader.token).request(GetMediaFeed, {
       limit: 100,
       config_name: 'pom_mediafeed_ordered',
-      ...look,
+      ...pictureOptions,
     })
     expect(media_feed!.edges.length).toBeGreaterThan(0)
     expect(JSON.stringify(media_feed)).not.toContain(id)
-    expect((await fetch(after.url + picture)).status).toBe(404)
-    await after.close()
+    expect((await fetch(restarted.url + picture)).status).toBe(404)
+    await restarted.close()
   },
 )

@@ -1,6 +1,6 @@
 import type { Database } from './database'
 
-interface Orphans {
+interface OrphanedRows {
   readonly child: string
   readonly column: string
   readonly parent: string
@@ -13,12 +13,12 @@ interface Orphans {
  * would stay as nobody's, and no list that holds a piece of it could be shown any more.
  */
 export function removeOrphans(db: Database): void {
-  const found = db.all<Orphans>(
+  const orphans = db.all<OrphanedRows>(
     `select distinct broken."table" child, link."from" "column", broken.parent, link.on_delete action,
        coalesce(link."to", (select name from pragma_table_info(broken.parent) where pk = 1)) key
      from pragma_foreign_key_check broken join pragma_foreign_key_list(broken."table") link on link.id = broken.fkid`,
   )
-  for (const { child, column, parent, key, action } of found) {
+  for (const { child, column, parent, key, action } of orphans) {
     const change =
       action === 'SET NULL' ? `update "${child}" set "${column}" = null` : `delete from "${child}"`
     db.run(`${change} where "${column}" not in (select "${key}" from "${parent}")`)

@@ -4,15 +4,15 @@ import { StartError } from '../start-error'
 /** Something that is made at the first start and then kept. */
 export function readOrCreateSecret(
   file: string,
-  make: () => string | Buffer,
+  create: () => string | Buffer,
   isValid = (secret: Buffer) => secret.length > 0,
 ): Buffer {
-  if (!existsSync(file)) writeSecret(file, make())
+  if (!existsSync(file)) writeSecret(file, create())
   const secret = readFileSync(file)
   // Anybody could guess an empty key.
   if (!isValid(secret))
     throw new StartError(
-      `${file} is empty or cut short, as a copy on a full disk may leave it. Delete this one file: another key is made then, which phones take by themselves.`,
+      `${file} is empty or incomplete, as a copy on a full disk may be. Delete only this file: the server then creates a new key, which phones accept automatically.`,
     )
   return secret
 }

@@ -22,48 +22,50 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-const first = 'create table notes (text text) strict'
-const second = "alter table notes add column colour text not null default 'red'"
+const createNotes = 'create table notes (text text) strict'
+const addColour = "alter table notes add column colour text not null default 'red'"
 
-test('data survives a change of the tables, and a change that fails changes nothing', () => {
-  migrate(db, [{ name: 'notes', migrations: [first] }])
+test('migrations keep the data, and a failed migration changes nothing', () => {
+  migrate(db, [{ name: 'notes', migrations: [createNotes] }])
   db.run('insert into notes values (?)', 'kept')
-  migrate(db, [{ name: 'notes', migrations: [first, second] }])
-  const broken = 'create table more (id text) strict; insert into nowhere values (1)'
-  expect(() => migrate(db, [{ name: 'notes', migrations: [first, second, broken] }])).toThrow('nowhere')
+  migrate(db, [{ name: 'notes', migrations: [createNotes, addColour] }])
+  const failingMigration = 'create table more (id text) strict; insert into nowhere values (1)'
+  expect(() =>
+    migrate(db, [{ name: 'notes', migrations: [createNotes, addColour, failingMigration] }]),
+  ).toThrow('nowhere')
   expect(db.all('select * from notes')).toEqual([{ text: 'kept', colour: 'red' }])
   expect(db.all("select name from sqlite_schema where name = 'more'")).toEqual([])
-  expect(() => migrate(db, [{ name: 'notes', migrations: [first] }])).toThrow('newer')
+  expect(() => migrate(db, [{ name: 'notes', migrations: [createNotes] }])).toThrow('newer')
 })
 
-test('a migration that was changed after it had run is noticed, also one that ran before this was looked at', () => {
-  migrate(db, [{ name: 'notes', migrations: [first] }])
+test('migrations that were changed after they had run are rejected, even if their text was saved only later', () => {
+  migrate(db, [{ name: 'notes', migrations: [createNotes] }])
   db.exec('drop table migration_texts')
-  const again = `-- The same.\n  ${first}`
-  migrate(db, [{ name: 'notes', migrations: [again] }])
-  const changed = first.replace('text text', 'text text, colour text')
-  for (const migrations of [[changed], [changed, second]])
+  const sameWithComment = `-- The same.\n  ${createNotes}`
+  migrate(db, [{ name: 'notes', migrations: [sameWithComment] }])
+  const changedMigration = createNotes.replace('text text', 'text text, colour text')
+  for (const migrations of [[changedMigration], [changedMigration, addColour]])
     expect(() => migrate(db, [{ name: 'notes', migrations }])).toThrow('migration 1 of "notes" was changed')
-  migrate(db, [{ name: 'notes', migrations: [first, second] }])
+  migrate(db, [{ name: 'notes', migrations: [createNotes, addColour] }])
 })
 
-test('a later change may alter a table that another topic reads in an older one, on old data and on new', () => {
-  const notes = { name: 'notes', migrations: [first] }
+test('migrations of all topics run in the order of their days, on existing and on new databases', () => {
+  const notes = { name: 'notes', migrations: [createNotes] }
   const counts = {
     name: 'counts',
     migrations: ['create table counts as select count(text) notes from notes'],
   }
-  const renaming = { day: '2027-01-01', sql: 'alter table notes rename column text to words' }
-  const later = [{ name: 'notes', migrations: [first, renaming] }, counts]
+  const renameColumn = { day: '2027-01-01', sql: 'alter table notes rename column text to words' }
+  const updatedTopics = [{ name: 'notes', migrations: [createNotes, renameColumn] }, counts]
   migrate(db, [notes, counts])
-  migrate(db, later)
+  migrate(db, updatedTopics)
   db.exec('drop table notes; drop table counts; drop table migrations')
-  migrate(db, later)
+  migrate(db, updatedTopics)
   expect(db.all('select words from notes')).toEqual([])
 })
 
 /** What people have kept with the first version of the server. */
-function fillAsFirstVersion(): void {
+function insertFirstVersionData(): void {
   const first = topics.map(({ name, migrations = [] }) => ({
     name,
     migrations: migrations.filter((step) => typeof step === 'string'),
@@ -72,35 +74,37 @@ function fillAsFirstVersion(): void {
   db.exec(readFileSync(new URL('older-data.sql', import.meta.url), 'utf8'))
 }
 
-test('an update of the server keeps all that its users have', () => {
+test('an update of the server keeps all data of its users', () => {
   const rowsOf = (table: string) => db.all<object>(`select * from ${table}`)
-  fillAsFirstVersion()
+  insertFirstVersionData()
   const tables = db.all<{ name: string }>("select name from sqlite_schema where type = 'table'")
-  const older = tables
+  const olderTables = tables
     .filter(({ name }) => !/^(sqlite_|migrations$)/.test(name))
     .map(({ name }) => ({ name, rows: rowsOf(name) }))
-  expect(older.filter(({ rows }) => !rows.length)).toEqual([])
+  expect(olderTables.filter(({ rows }) => !rows.length)).toEqual([])
 
   migrate(db, topics)
   seed(db, topics, '1', new Date())
-  for (const { name, rows } of older)
+  for (const { name, rows } of olderTables)
     expect(rowsOf(name), name).toEqual(
       expect.arrayContaining(rows.map((row) => expect.objectContaining(row) as object)),
     )
   expect(db.all('pragma foreign_key_check')).toEqual([])
 })
 
-test('every photo is noted when its row goes, whatever program deletes it', () => {
-  fillAsFirstVersion()
+test('photos whose row is deleted are recorded, even if another program deletes it', () => {
+  insertFirstVersionData()
   migrate(db, topics)
-  const named = topics.flatMap(({ photosSql }) => (photosSql ? db.all<{ photo: string }>(photosSql) : []))
-  const ofUsers = named.map(({ photo }) => photo).filter((photo) => /^(photos|scans)/.test(photo))
-  expect(ofUsers).toHaveLength(6)
+  const referenced = topics.flatMap(({ photosSql }) =>
+    photosSql ? db.all<{ photo: string }>(photosSql) : [],
+  )
+  const userPhotos = referenced.map(({ photo }) => photo).filter((photo) => /^(photos|scans)/.test(photo))
+  expect(userPhotos).toHaveLength(6)
   db.exec('delete from users')
-  expect(db.all('select photo from lost_photos')).toEqual(ofUsers.toSorted().map((photo) => ({ photo })))
+  expect(db.all('select photo from lost_photos')).toEqual(userPhotos.toSorted().map((photo) => ({ photo })))
 })
 
-test('the days of each topic rise, so that its changes keep their order', () => {
+test('the migrations of each topic are sorted by day', () => {
   for (const { name, migrations = [] } of topics) {
     const days = migrations.map((step) => (typeof step === 'string' ? '' : step.day))
     expect(days, name).toEqual(days.toSorted())
@@ -108,28 +112,28 @@ test('the days of each topic rise, so that its changes keep their order', () => 
   }
 })
 
-test('a seed runs once for each version of the brick world', () => {
-  migrate(db, [{ name: 'notes', migrations: [first] }])
+test('a topic is seeded once for each version of the brick data', () => {
+  migrate(db, [{ name: 'notes', migrations: [createNotes] }])
   const topic = { name: 'notes', seed: () => void db.run("insert into notes values ('a')") }
   for (const version of ['1', '1', '2']) seed(db, [topic], version, new Date())
   expect(db.all('select * from notes')).toHaveLength(2)
 })
 
-test('people and posts of the brick world that somebody has deleted stay away when there is more of it', () => {
+test('deleted sample users and posts do not return with a new version of the brick data', () => {
   migrate(db, topics)
   seed(db, topics, '1', new Date())
   const { people, posts } = world()
   const [{ id, username }] = people as [Person]
   db.run('delete from users where id = ?', id)
   db.run('delete from posts where id = ?', posts.find(({ author }) => author !== username)!.id)
-  const left = () => db.all('select id from users union all select id from posts')
-  const before = left()
+  const readIds = () => db.all('select id from users union all select id from posts')
+  const before = readIds()
   seed(db, topics, '2', new Date())
-  expect(left()).toEqual(before)
+  expect(readIds()).toEqual(before)
 })
 
-test('a transaction is kept whole or not at all, with those inside it', () => {
-  db.exec(first)
+test('a failed transaction is rolled back together with its inner transactions', () => {
+  db.exec(createNotes)
   const add = () => db.run("insert into notes values ('a')")
   const fail = () => {
     add()
@@ -141,7 +145,7 @@ test('a transaction is kept whole or not at all, with those inside it', () => {
   expect(db.all('select * from notes')).toHaveLength(1)
 })
 
-test('a write that is refused keeps no other from being done', () => {
+test('writing still works after a statement has failed', () => {
   db.exec('create table names (name text primary key) strict')
   const add = (name: string) => db.run('insert into names values (?)', name)
   add('a')
@@ -149,7 +153,7 @@ test('a write that is refused keeps no other from being done', () => {
   expect(add('b')).toBe(1)
 })
 
-test('the log is merged into the file again and again, whatever is read meanwhile', () => {
+test('the write-ahead log is merged into the database regularly, even between reads', () => {
   db.exec('create table texts (text text) strict')
   for (let i = 0; i < 200; i++) {
     db.run('insert into texts values (?)', 'x'.repeat(100_000))
@@ -159,57 +163,57 @@ test('the log is merged into the file again and again, whatever is read meanwhil
   expect(statSync(join(folder, 'server.db-wal')).size).toBeLessThan(6e6)
 })
 
-test('what was written is on the disk within a second, and a slow disk is asked for one thing at a time', async () => {
+test('changes are synced to the disk every second, but only one sync runs at a time', async () => {
   const log = await open(join(folder, 'server.db-wal'))
   const sync = vi.spyOn(Object.getPrototypeOf(log) as typeof log, 'sync')
   await log.close()
   try {
-    let end = () => {}
-    sync.mockImplementation(() => new Promise((resolve) => (end = resolve)))
-    db.exec(first)
+    let finishSync = () => {}
+    sync.mockImplementation(() => new Promise((resolve) => (finishSync = resolve)))
+    db.exec(createNotes)
     const add = () => db.run("insert into notes values ('a')")
     add()
     await expect.poll(() => sync.mock.calls.length).toBe(1)
     add()
     await new Promise((resolve) => setTimeout(resolve, 1500))
     expect(sync).toHaveBeenCalledOnce()
-    end()
+    finishSync()
     await expect.poll(() => sync.mock.calls.length).toBe(2)
-    end()
+    finishSync()
   } finally {
     sync.mockRestore()
   }
 })
 
-test('a folder belongs to one running program, until that one has ended or was killed', async () => {
-  db.exec(first)
-  const elsewhere = (work: string, ...flags: string[]) =>
+test('only one process can open the database, until it ends or is killed', async () => {
+  db.exec(createNotes)
+  const startProcess = (work: string, ...flags: string[]) =>
     spawn(process.execPath, [...flags, '--input-type=module', '-e', work], { stdio: 'pipe' })
-  const say = async (work: string) => String(await buffer(elsewhere(work).stdout))
+  const runAndRead = async (work: string) => String(await buffer(startProcess(work).stdout))
   const path = JSON.stringify(join(folder, 'server.db'))
-  const look = `import Sqlite from 'libsql'
+  const tryToOpen = `import Sqlite from 'libsql'
     try { new Sqlite(${path}).exec('select * from notes'); console.log('seen') } catch (error) { console.log(error.code) }`
   expect(() => new Database(folder)).toThrow('Stop it first')
-  expect(await say(look)).toContain('SQLITE_BUSY')
+  expect(await runAndRead(tryToOpen)).toContain('SQLITE_BUSY')
   db.close()
-  expect(await say(look)).toContain('seen')
+  expect(await runAndRead(tryToOpen)).toContain('seen')
 
-  const open = `import { Database } from ${JSON.stringify(new URL('database.ts', import.meta.url).href)}
+  const openDatabase = `import { Database } from ${JSON.stringify(new URL('database.ts', import.meta.url).href)}
     globalThis.db = new Database(${JSON.stringify(folder)})
     db.run('insert into notes values (?)', 'kept')
     console.log('open')
     setInterval(() => {}, 1000)`
-  const other = elsewhere(open, '--import', 'tsx')
-  await once(other.stdout, 'data')
+  const otherProcess = startProcess(openDatabase, '--import', 'tsx')
+  await once(otherProcess.stdout, 'data')
   expect(() => new Database(folder)).toThrow('Stop it first')
-  other.kill('SIGKILL')
-  await once(other, 'exit')
+  otherProcess.kill('SIGKILL')
+  await once(otherProcess, 'exit')
   db = new Database(folder)
   expect(db.all('select text from notes')).toEqual([{ text: 'kept' }])
 })
 
-test('a file that was put beside the log of a killed server is refused, and stays as it is', async () => {
-  db.exec(`create table more (text text) strict; ${first}`)
+test('a database that does not match its write-ahead log is rejected and not changed', async () => {
+  db.exec(`create table more (text text) strict; ${createNotes}`)
   const add = (count: number) => {
     for (let i = 0; i < count; i++) db.run('insert into notes values (?)', 'x'.repeat(3000))
   }
@@ -226,14 +230,14 @@ test('a file that was put beside the log of a killed server is refused, and stay
   const log = readFileSync(`${file}-wal`)
   db.close()
 
-  const older = readFileSync(backup)
-  writeFileSync(file, older)
+  const backupContent = readFileSync(backup)
+  writeFileSync(file, backupContent)
   writeFileSync(`${file}-wal`, log)
   expect(() => new Database(folder)).toThrow('do not belong together')
-  expect(readFileSync(file).equals(older)).toBe(true)
+  expect(readFileSync(file).equals(backupContent)).toBe(true)
 })
 
-test('values come back as they were given', () => {
+test('values are read as they were written', () => {
   db.exec('create table mixed (whole any, part any, text any, is_on any, missing any) strict')
   db.run('insert into mixed values (?, ?, ?, ?, ?)', 2 ** 40, 0.5, 'Größe 3', true, null)
   expect(db.get("select *, 'nr ' || whole label from mixed where whole = ?", 2 ** 40)).toEqual({
