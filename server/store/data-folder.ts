@@ -15,24 +15,32 @@ import { Database } from './database'
 const photoFolders = ['pictures/photos', 'pictures/scans']
 const keyFiles = ['token.key', 'push-keys.json']
 
-/** What the server makes in its data folder. The rest belongs to whoever put it there, the settings in `config` too. */
+/**
+ * Folders and files that the server creates in its data folder. All others belong to the operator, including
+ * the settings in `config`.
+ */
 const ownFolders = [...photoFolders, 'aside/photos', 'aside/scans', 'resized', 'logs']
 const ownFiles = ['server.db', 'server.db-wal', ...keyFiles, 'certificate.pem']
-/** What is left of a write that was broken off. */
+/** Left behind if the server was killed while writing. */
 const temporaryFiles = [
   ...[...keyFiles, 'certificate.pem'].map((name) => `${name}.new`),
   ...['server.db-shm', 'server.db-journal'],
 ]
 
-/** In bytes: a file of this size holds no tables yet. Those of a server that runs stand in its log at first. */
+/**
+ * Size of a database without tables. The tables of a new database are only in its write-ahead log at first.
+ */
 const pageBytes = 4096
 
-/** Without its tables a folder would be taken for a new one, and all that is in it for nobody's. */
+/**
+ * Throws if the database is missing although other data exists. The server would otherwise start from scratch
+ * and treat all photos as unused.
+ */
 export function assertDataComplete(folder: string): void {
   const file = join(folder, 'server.db')
   const [size, logSize] = [file, `${file}-wal`].map((name) => statSync(name, { throwIfNoEntry: false })?.size)
   if (size && (size > pageBytes || logSize)) return
-  // These only make sense together with the tables.
+  // These files are useless without the database.
   const remainingPart = [...keyFiles, ...photoFolders].find((name) => {
     const path = join(folder, name)
     return existsSync(path) && (!statSync(path).isDirectory() || readdirSync(path).length)
@@ -43,14 +51,17 @@ export function assertDataComplete(folder: string): void {
     )
 }
 
-/** Somebody may have copied a part of the data, or started the server, as another user. */
+/**
+ * Throws if the server can't read or write its data, because somebody has copied it or started the server as
+ * another user.
+ */
 export function assertDataAccess(folder: string): void {
   for (const name of ['.', ...ownFiles, ...ownFolders])
     try {
       const path = join(folder, name)
       accessSync(path, constants.R_OK | constants.W_OK)
       if (!ownFolders.includes(name)) continue
-      // Photos are never written again, and a copy from a disk for reading only may keep them so.
+      // Photos are never rewritten, and copies from a read-only disk may be read-only too.
       const mode = name === 'logs' ? constants.R_OK | constants.W_OK : constants.R_OK
       for (const file of readdirSync(path)) accessSync(join(path, file), mode)
     } catch (error) {
@@ -63,17 +74,20 @@ export function assertDataAccess(folder: string): void {
     }
 }
 
-/** Removes all that the server keeps, unless it is running. Gives the names of what stays. */
+/**
+ * Removes all data of the server. Throws if the server is running. Returns the names of the files that are
+ * left.
+ */
 export function removeData(folder: string): string[] {
   if (!existsSync(folder)) return []
-  // DATA_DIR may name a folder of quite other things.
+  // DATA_DIR may name a folder that has nothing to do with the server.
   if (!existsSync(join(folder, 'server.db')))
     throw new StartError(`There is no server data in ${folder}: server.db is missing.`)
   try {
     new Database(folder).close()
   } catch (error) {
     if (error instanceof StartError) throw error
-    // It can't be read, which may well be why it shall go.
+    // A corrupted database can be removed too.
   }
   for (const name of [...ownFiles, ...ownFolders, ...temporaryFiles])
     rmSync(join(folder, name), { recursive: true, force: true })
@@ -82,7 +96,7 @@ export function removeData(folder: string): string[] {
   return existsSync(folder) ? readdirSync(folder) : []
 }
 
-/** A link to another disk stays. */
+/** Removes an empty folder. Keeps links to other disks. */
 function removeIfEmpty(folder: string): void {
   const isFolder = lstatSync(folder, { throwIfNoEntry: false })?.isDirectory()
   if (isFolder && !readdirSync(folder).length) rmdirSync(folder)

@@ -6,10 +6,13 @@ import { StartError } from '../start-error'
 
 export type SqlValue = string | number | null | boolean
 
-/** In milliseconds: what a power cut may cost. Left to itself, the system writes to the disk only after half a minute. */
+/**
+ * A power cut loses the changes of this time at most. Without regular syncing the system may write to the
+ * disk only after half a minute.
+ */
 const syncIntervalMs = 1000
 
-/** SQLite, called synchronously. Statements are prepared once, whatever calls them. */
+/** Synchronous access to SQLite. Each statement is prepared only once. */
 export class Database {
   readonly #sqlite: Sqlite.Database
   readonly #statements = new Map<string, Sqlite.Statement<unknown[]>>()
@@ -23,7 +26,8 @@ export class Database {
     this.#sqlite = openExclusively(folder)
     this.#sqlite.exec('pragma synchronous = normal')
     this.#sqlite.exec('pragma foreign_keys = on')
-    // In KB. Whatever is not in here is read from the file each time, which takes a hundred times as long.
+    // In kilobytes. Data outside of this cache is read from the file each time, which takes a hundred times
+    // as long.
     this.#sqlite.exec('pragma cache_size = -200000')
     this.#sqlite.exec('pragma temp_store = memory')
     this.#syncTimer = setInterval(() => void this.#syncToDisk(folder), syncIntervalMs).unref()
@@ -33,23 +37,26 @@ export class Database {
     return this.#prepared(sql).all(values.map(toStored)) as Row[]
   }
 
-  /** Reads to the end: a statement that is left in between keeps the log from being merged into the file. */
+  /**
+   * Returns the first row. Reads all rows nevertheless, because an unfinished statement would prevent merging
+   * the write-ahead log into the file.
+   */
   get<Row>(sql: string, ...values: SqlValue[]): Row | undefined {
     return this.all<Row>(sql, ...values)[0]
   }
 
-  /** Answers how many rows it changed. */
+  /** Returns the number of changed rows. */
   run(sql: string, ...values: SqlValue[]): number {
     this.#hasChanged = true
     return this.#prepared(sql).run(values.map(toStored)).changes
   }
 
-  /** Several statements without values, for migrations. */
+  /** Runs several statements without parameters, for migrations. */
   exec(sql: string): void {
     this.#sqlite.exec(sql)
   }
 
-  /** All of the work is kept or nothing. An inner transaction is a part of the outer one. */
+  /** Commits all changes of `work`, or none if it throws. An inner transaction belongs to the outer one. */
   transaction<T>(work: () => T): T {
     if (this.#sqlite.inTransaction) return work()
     this.#sqlite.exec('begin immediate')
@@ -67,13 +74,17 @@ export class Database {
     if (!this.#sqlite.open) return
     clearInterval(this.#syncTimer)
     this.#statements.clear()
-    // The file itself is closed only when the last statement has been forgotten. Its log and its lock go now.
+    // SQLite closes the file only after its last statement has been released. These commands remove the log
+    // and the lock immediately.
     for (const pragma of ['journal_mode = delete', 'locking_mode = normal', 'user_version'])
       this.#sqlite.exec(`pragma ${pragma}`)
     this.#sqlite.close()
   }
 
-  /** In another thread: some disks take long. Never in two at once, as photos and the app's files need some as well. */
+  /**
+   * Syncs in another thread, because some disks are slow. Never runs twice at the same time, because photos
+   * and the app's files need these threads too.
+   */
   async #syncToDisk(folder: string): Promise<void> {
     if (!this.#hasChanged || this.#isSyncing) return
     this.#hasChanged = false
@@ -94,7 +105,10 @@ export class Database {
   }
 }
 
-/** Nobody else can open the file from now on, in whatever container they run; the system lets go when this process ends. */
+/**
+ * Opens the database and locks it for all other processes, even those in other containers. The system
+ * releases the lock when this process ends.
+ */
 function openExclusively(folder: string): Sqlite.Database {
   const path = join(folder, 'server.db')
   const hasLog = !!statSync(`${path}-wal`, { throwIfNoEntry: false })?.size
@@ -117,8 +131,9 @@ function openExclusively(folder: string): Sqlite.Database {
 }
 
 /**
- * Somebody may have put a copy of `server.db` beside the log that a killed server left, or copied both while they
- * changed: what is damaged then may show much later, and whole tables would be taken for nobody's.
+ * Throws if the database and its write-ahead log don't match. This happens if a backup was copied next to the
+ * log of a killed server, or if both were copied while the server was running. The damage might otherwise
+ * show much later, and whole tables could be lost.
  */
 function assertIntegrity(sqlite: Sqlite.Database): void {
   const rows = sqlite.prepare('pragma integrity_check(1)').all() as { readonly integrity_check: string }[]
@@ -128,7 +143,7 @@ function assertIntegrity(sqlite: Sqlite.Database): void {
     })
 }
 
-/** The library ends the whole process when it is given a truth value, and would store whole numbers as fractions. */
+/** The library crashes on booleans, and would store integers as floating-point numbers. */
 function toStored(value: SqlValue): string | number | bigint | null {
   if (typeof value === 'boolean') return value ? 1n : 0n
   return Number.isSafeInteger(value) ? BigInt(value as number) : value

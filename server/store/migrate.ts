@@ -10,9 +10,9 @@ interface Step {
 }
 
 /**
- * Brings the tables of every topic up to date, in the order of time: so a new migration finds the tables as all older
- * ones left them, on a first start too. One that was released is never changed, only followed: where it has run already,
- * the change would never arrive.
+ * Runs the new migrations of all topics in the order of their days. Each migration therefore finds the tables
+ * that all older ones have left, even in a new database. Never change a released migration: where it has
+ * already run, the change would have no effect. Add another one instead.
  */
 export function migrate(db: Database, topics: readonly Topic[]): void {
   db.exec(`create table if not exists migrations (topic text primary key, done integer not null) strict;
@@ -51,7 +51,7 @@ function assertUnchanged(db: Database, step: Step): void {
     topic,
     number,
   )
-  // Earlier versions wrote none down.
+  // The migration ran under an earlier version of the server, which didn't save the texts yet.
   if (!saved) return saveText(db, step)
   if (normaliseSql(saved.sql) !== normaliseSql(sql))
     throw new StartError(
@@ -63,12 +63,15 @@ function saveText(db: Database, { topic, number, sql }: Step): void {
   db.run('insert or replace into migration_texts (topic, number, sql) values (?, ?, ?)', topic, number, sql)
 }
 
-/** Without comments and line breaks, which change no table. */
+/** Removes comments and line breaks, which don't change the tables. */
 function normaliseSql(sql: string): string {
   return sql.replaceAll(/--.*/g, '').replaceAll(/\s+/g, ' ').trim()
 }
 
-/** Runs after a change of the brick world as well, so a topic's seed only adds what is missing. */
+/**
+ * Adds the initial data of all topics. Also runs when the brick data has changed, so the `seed` of a topic
+ * must only add what is missing.
+ */
 export function seed(db: Database, topics: readonly Topic[], version: string, now: Date): void {
   db.exec('create table if not exists seeded (version text primary key) strict')
   if (db.get('select 1 from seeded where version = ?', version)) return

@@ -1,4 +1,4 @@
--- Ada and Ben have used the first version of the server, each table of it.
+-- Data of two users, Ada and Ben, in every table of the first version of the server.
 insert into users (id, username, created_at, country, has_own_name) values
   ('1', 'ada', '2026-11-01T10:00:00.000Z', 'PT', 1), ('2', 'ben', '2026-11-02T10:00:00.000Z', null, 0);
 insert into accounts values

@@ -9,8 +9,8 @@ interface OrphanedRows {
 }
 
 /**
- * Whoever deletes a user or a post with another program easily forgets `pragma foreign_keys = on`. What belonged to them
- * would stay as nobody's, and no list that holds a piece of it could be shown any more.
+ * Removes rows that refer to a deleted row. They are left behind if the operator deletes a user or post with
+ * another program without `pragma foreign_keys = on`, and would make every list that contains them fail.
  */
 export function removeOrphans(db: Database): void {
   const orphans = db.all<OrphanedRows>(

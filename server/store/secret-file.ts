@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { StartError } from '../start-error'
 
-/** Something that is made at the first start and then kept. */
+/** Returns a secret that is created at the first start and then reused. */
 export function readOrCreateSecret(
   file: string,
   create: () => string | Buffer,
@@ -9,7 +9,7 @@ export function readOrCreateSecret(
 ): Buffer {
   if (!existsSync(file)) writeSecret(file, create())
   const secret = readFileSync(file)
-  // Anybody could guess an empty key.
+  // An empty key would be easy to guess.
   if (!isValid(secret))
     throw new StartError(
       `${file} is empty or incomplete, as a copy on a full disk may be. Delete only this file: the server then creates a new key, which phones accept automatically.`,
@@ -17,7 +17,10 @@ export function readOrCreateSecret(
   return secret
 }
 
-/** For the server's own user alone. Renaming keeps a crash or a power cut from leaving half of it. */
+/**
+ * Writes a file that only the server's own user can read. Renaming ensures that a crash or a power cut never
+ * leaves an incomplete file.
+ */
 export function writeSecret(file: string, content: string | Buffer): void {
   writeFileSync(`${file}.new`, content, { mode: 0o600, flush: true })
   renameSync(`${file}.new`, file)

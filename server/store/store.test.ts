@@ -64,7 +64,7 @@ test('migrations of all topics run in the order of their days, on existing and o
   expect(db.all('select words from notes')).toEqual([])
 })
 
-/** What people have kept with the first version of the server. */
+/** Creates a database as the first version of the server has left it. */
 function insertFirstVersionData(): void {
   const first = topics.map(({ name, migrations = [] }) => ({
     name,
