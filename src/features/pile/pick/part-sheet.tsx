@@ -65,7 +65,10 @@ function PartSheet({
 }
 
 /** How many bricks stand for a part by now, and what to call when one is taken or put back. */
-export function useTakenCount(part: CatalogPart, onTaken: OnTaken): readonly [found: number, take: OnTaken] {
+export function useTakenCount(
+  part: CatalogPart,
+  onTaken: OnTaken,
+): readonly [takenCount: number, handleTaken: OnTaken] {
   const [takenCount, setTakenCount] = useState(part.userQuantity)
   const handleTaken = useCallback<OnTaken>(
     (brick, isTaken) => {
