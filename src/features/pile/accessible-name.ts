@@ -1,7 +1,7 @@
 import type { PilePart } from '../../core/models/pile-part'
 import { catalogueName, type Translate } from '../../l10n'
 
-/** What a brick is called for whoever can't see it: its kind and its colour. */
+/** Describes a brick for screen readers by its shape and colour, and whether it was removed. */
 export function accessibleNameOf({ partName, colorName, isAvailable }: PilePart, t: Translate): string {
   const words = [
     catalogueName(t, partName) || t('Unknown'),

@@ -21,7 +21,7 @@ export interface Pile {
   readonly parts: readonly PilePart[]
 }
 
-/** A pocket with its bricks; without an id the quick-play scan. */
+/** Loads a pocket with its bricks, or the quick-play pile if `scanId` is empty. */
 export async function fetchPile(api: Api, scanId = ''): Promise<Pile> {
   const [scan, parts] = await Promise.all([
     scanId ? fetchPocket(api, scanId) : fetchQuickPlayScan(api),
@@ -55,15 +55,18 @@ async function fetchPilePartsByScan(api: Api, scanId: string): Promise<readonly 
   return toPileParts((await api.request(PomBBoxByScan, { scanId, width })).scan_bboxes)
 }
 
-/** All bricks of one part number, wherever they lie. */
+/** Loads all bricks with this part number, from all pockets. */
 export async function fetchPilePartsByClass(api: Api, partNum: string): Promise<readonly PilePart[]> {
   return toPileParts((await api.request(PomBBoxByClass, { partNum, width })).class_bboxes)
 }
 
-/** What the user can put right about a brick. */
+/** The properties of a brick that the user can change. */
 export type PartChange = Partial<PartShape & Pick<PilePart, 'isAvailable' | 'colorName' | 'isTransparent'>>
 
-/** Saves one change of some bricks of a scan, and nothing else about them. Gives them as they are now. */
+/**
+ * Changes some properties of bricks from the same scan. Returns the updated bricks, without those that
+ * another phone has deleted.
+ */
 export async function updatePileParts(
   api: Api,
   parts: readonly PilePart[],
@@ -85,13 +88,16 @@ export async function updatePileParts(
   return toPileParts(response.update_pom_part?.parts)
 }
 
-/** Has the server name the brick in a box. One that has the id already gives way to it. */
+/**
+ * Lets the server recognise the brick in a box. The result replaces the brick with the same id, if there is
+ * one.
+ */
 export async function addPilePartBox(
   api: Api,
   { partId, scanId, boundingBox: { left, right, top, bottom } }: PilePart,
 ): Promise<PilePart> {
   const variables = { scan_id: scanId, bbox: { left, right, top, bottom }, bbox_id: partId, width }
-  // Others may be scanning: it waits for its turn as long as a photo does.
+  // The server may be recognising other photos first, so the timeout is as long as for a photo.
   const { add_scan_part: response } = await api.request(PomAddPart, variables, {
     isIdempotent: true,
     timeoutMs: 120_000,
@@ -116,7 +122,7 @@ interface ScanChange {
 }
 
 export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
-  // The count is sent right after changed parts. As a repeatable mutation it would cancel their retry.
+  // The count is sent right after changed parts. As an idempotent mutation, it would cancel their retry.
   const isIdempotent = change.verifiedPartCount === undefined
   const { update_pom_scan: response } = await api.request(
     PomUpdateScan,

@@ -2,7 +2,10 @@ import { loadStatusOf, isBusy } from '../../core/api/api'
 import { showToast, tryWithToast } from '../../design-system'
 import { getText } from '../../l10n'
 
-/** For a change of bricks that shows at once. Gives whether it was saved; if not, the user learns why it has been taken back. */
+/**
+ * Waits until a change to some bricks is saved, and returns whether it was. If not, a toast tells the user
+ * why the change was reverted.
+ */
 export function trySaveWithToast(change: Promise<unknown>): Promise<boolean> {
   return tryWithToast(change, (error) => {
     showToast(getText()(reasonOf(error)), { durationMs: 4000 })
@@ -11,7 +14,7 @@ export function trySaveWithToast(change: Promise<unknown>): Promise<boolean> {
 
 function reasonOf(error: unknown) {
   if (loadStatusOf(error) === 'gone') return 'This pocket is no longer here'
-  // The server has to recognise what is in a new box.
+  // Happens when a box was drawn, because the server has to recognise the brick in it.
   if (isBusy(error)) return 'Many are scanning just now. Try again in a moment'
   return 'Couldn’t save that. Nothing has changed'
 }

@@ -12,7 +12,7 @@ interface ColourBarProps {
   className?: string
 }
 
-/** Shows only the bricks of one colour. It stays in reach of the thumb. */
+/** Lets the user filter the bricks by colour and transparency. */
 export function ColourBar({ page, className }: ColourBarProps) {
   const t = useText()
   const row = useRef<HTMLDivElement>(null)

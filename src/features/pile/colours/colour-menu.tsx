@@ -11,7 +11,7 @@ import styles from './colour-menu.module.css'
 
 interface ColourMenuProps {
   photo: string
-  /** One brick, or all that were picked. */
+  /** A single brick, or all selected ones. */
   parts: readonly PilePart[]
   colours: LoadedBloc<readonly ColorSchemeEntry[]>
   onChoose: (choice: ColourChoice) => void
@@ -29,7 +29,6 @@ export function openColourMenu(
   )
 }
 
-/** Twelve colours, one tap. */
 function ColourMenu({ photo, parts, colours, onChoose }: ColourMenuProps) {
   const t = useText()
   const [first] = parts

@@ -9,7 +9,7 @@ export function TransparencyIcon({ filter }: { filter: TransparencyFilter }) {
   return <span className={styles.icon} data-filter={filter} aria-hidden />
 }
 
-/** Opens the choice, at the start of a row of colours. */
+/** Opens the transparency filter. Placed before the colours in `ColourBar`. */
 export function TransparencyButton({ filter, onTap }: { filter: TransparencyFilter; onTap: () => void }) {
   const t = useText()
   return (
@@ -23,7 +23,7 @@ export function TransparencyButton({ filter, onTap }: { filter: TransparencyFilt
   )
 }
 
-/** Gives the filter that the user chose. What the pile doesn't hold can't be chosen. */
+/** Lets the user select a filter, and returns it. Filters that aren't `available` are disabled. */
 export function openTransparencySheet(
   current: TransparencyFilter,
   available: readonly TransparencyFilter[],

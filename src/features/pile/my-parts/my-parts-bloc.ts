@@ -10,10 +10,10 @@ interface BrowserLocation {
   readonly category?: string
 }
 
-/** Every part of all pockets, and where the user is among them. */
+/** Holds the parts from all pockets, and which group, category or search results the user has opened. */
 export class MyPartsBloc extends LoadedBloc<OwnParts> {
   readonly browser: PartBrowserBloc
-  /** Bricks that nobody has named yet, in their pockets. */
+  /** Bricks without a part number, by pocket. */
   readonly unknown: PartsPageBloc
 
   constructor(
@@ -29,7 +29,7 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
       () => this.unknown.close(),
       events.on('PartsChanged', () => {
         void this.load()
-        // What was found tells how many there are, too.
+        // The search results include the number of the user's bricks, which has changed too.
         if (this.browser.state.results) void this.browser.searchRequested()
       }),
       this.browser.on('group', (group) => group === 'Unknown' && void this.unknown.load()),
@@ -37,7 +37,10 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
     )
   }
 
-  /** Of the group that was asked for the user may have nothing. A brick that was just taken out can still come back. */
+  /**
+   * Shows all groups if the selected one is empty. The group "Unknown" stays open while it contains removed
+   * bricks, so that the user can restore them.
+   */
   #leaveEmptyGroup(): void {
     const { group } = this.browser.state
     const { categories = [], unknown = [] } = this.state.data ?? {}

@@ -9,7 +9,7 @@ import type { MyPartsBloc } from './my-parts-bloc'
 import styles from './my-parts-page.module.css'
 import { PartsCabinet } from './parts-cabinet'
 
-/** Every part of all pockets, like drawers of a cabinet. */
+/** Shows the parts from all pockets, by group and category. */
 export function MyPartsPage({ parts }: { parts: MyPartsBloc }) {
   const t = useText()
   const navigator = useNavigator()

@@ -4,7 +4,7 @@ import { MyPartsPage } from './my-parts-page'
 
 declare module '../../../core/navigation/route' {
   interface PageArguments {
-    /** Every part of all pockets. */
+    /** The parts from all pockets. */
     '/workshopParts': object
   }
 }

@@ -12,13 +12,13 @@ interface PartsCabinetProps {
   parts: MyPartsBloc
   onPartTap: (part: CatalogPart) => void
   onPocketTap?: (scanId: string) => void
-  /** Leads on from a cabinet that is empty. */
+  /** Called by the button in an empty cabinet. Without it, there is no button. */
   onScanTap?: () => void
-  /** The bar above the search. */
+  /** Shown above the search field. */
   children: ReactNode
 }
 
-/** The user's own parts by group, with a search for all that there are. */
+/** Shows the user's own parts by group, with a search in the whole catalogue. */
 export function PartsCabinet({ parts, onPartTap, onPocketTap, onScanTap, children }: PartsCabinetProps) {
   const { browser } = parts
   const t = useText()

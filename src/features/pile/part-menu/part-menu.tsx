@@ -10,7 +10,7 @@ import styles from './part-menu.module.css'
 
 type PartAction = 'shape' | 'colour' | 'remove'
 
-/** What can be put right about one brick. */
+/** Opens a menu with the possible changes to a brick. */
 export function openPartMenu(
   photo: string,
   part: PilePart,
@@ -43,7 +43,7 @@ export function openPartMenu(
   )
 }
 
-/** The brick in the photo, beside what it was taken for. */
+/** Shows a brick in the photo beside the catalogue picture of its shape. */
 function PartCard({ photo, part, colour }: { photo: string; part: PilePart; colour?: string }) {
   const t = useText()
   return (

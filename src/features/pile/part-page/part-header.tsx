@@ -8,21 +8,24 @@ import styles from './part-page.module.css'
 
 interface PartHeaderProps {
   page: PartPageBloc
-  /** While parts for a build are gathered: how many it needs, and how many are there by now. */
+  /** Given while the user is gathering bricks for a build: how many are needed, and how many were taken. */
   pickProgress?: { readonly needed: number; readonly taken: number }
   onBack?: () => void
-  /** Buttons at the end of the bar. */
+  /** Buttons at the end of the top bar. */
   children?: ReactNode
 }
 
-/** What a part is, and how many of it there are. The bar above says it too, once that is scrolled away. */
+/**
+ * Shows a part and how many bricks of it the user has. The top bar repeats the title once the header is
+ * scrolled away.
+ */
 export function PartHeader({ page, pickProgress, onBack, children }: PartHeaderProps) {
   const t = useText()
   const { part } = page
   const bar = useRef<HTMLDivElement>(null)
   const heading = useRef<HTMLDivElement>(null)
   const isHeadingHidden = useScrolledUnder(bar, heading, part.partNumber)
-  // Whoever comes by an address knows the number only; the bricks tell the rest.
+  // A page opened by its URL knows only the part number. The first brick provides the rest.
   const brick = useStateOf(page.pile, ({ parts }) => parts[0])
   const availableCount = useStateOf(page.pile, ({ parts }) => parts.filter((part) => part.isAvailable).length)
   const isLoaded = useStateOf(page, ({ status, scans }) => status === 'success' || scans.length > 0)

@@ -5,12 +5,12 @@ import { PocketPartsBloc } from '../parts/pocket-parts-bloc'
 
 export type KnownPart = Pick<CatalogPart, 'partNumber'> & Partial<CatalogPart>
 
-/** One part, in all pockets where the user has it. */
+/** Holds all bricks with the same part number, from all pockets. */
 export class PartPageBloc extends PocketPartsBloc {
   constructor(
     services: PartServices,
     readonly part: KnownPart,
-    /** How many there are, until they have come. */
+    /** Number of bricks shown until they have loaded. */
     readonly knownCount?: number,
   ) {
     super(

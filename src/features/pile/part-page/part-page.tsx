@@ -7,7 +7,7 @@ import { PartHeader } from './part-header'
 import type { PartPageBloc } from './part-page-bloc'
 import styles from './part-page.module.css'
 
-/** One part and all places where the user has it. A tap takes a brick out; what is out waits below. */
+/** Shows all bricks of one part, by pocket. The user can remove and restore them. */
 export function PartPage({ page }: { page: PartPageBloc }) {
   const navigator = useNavigator()
   const isDue = useStateOf(page.pile, ({ parts }) => parts.length > 0)

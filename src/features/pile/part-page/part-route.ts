@@ -4,15 +4,15 @@ import { type KnownPart, PartPageBloc } from './part-page-bloc'
 
 interface PartArguments {
   partNumber: string
-  /** What is known of it shows at once. */
+  /** Properties of the part that are already known, shown until its bricks have loaded. */
   part?: KnownPart
-  /** How many of it the user has, in all pockets. */
+  /** Number of bricks in all pockets, shown until they have loaded. */
   count?: number
 }
 
 declare module '../../../core/navigation/route' {
   interface PageArguments {
-    /** One part and all places where the user has it. */
+    /** All bricks of one part, by pocket. */
     '/partScreen': PartArguments
   }
 }

@@ -7,7 +7,7 @@ const parts = [
   brick('clear red', { isTransparent: true }),
   brick('gone red', { isAvailable: false }),
   brick('clear blue', { colorName: 'Blues', isTransparent: true }),
-  // The server may not know a colour.
+  // The server may not know the colour of a brick.
   brick('no colour', { colorName: '' }),
 ]
 

@@ -4,7 +4,7 @@ import type { ColorSchemeEntry } from '../../pockets'
 export type TransparencyFilter = 'any' | 'opaque' | 'transparent'
 
 export interface PartFilter {
-  /** Empty: all colours. */
+  /** Name of a colour; empty for all colours. */
   readonly colour: string
   readonly transparency: TransparencyFilter
 }
@@ -15,7 +15,7 @@ interface ColourCount extends ColorSchemeEntry {
 
 export const noFilter: PartFilter = { colour: '', transparency: 'any' }
 
-/** The one name under which a brick's colour is counted, shown and chosen. */
+/** Name of a brick's colour for counting and filtering. Bricks without a known colour count as black. */
 export function colourOf({ colorName }: PilePart): string {
   return colorName || 'Blacks'
 }
@@ -28,7 +28,9 @@ export function filterParts(parts: readonly PilePart[], { colour, transparency }
   )
 }
 
-/** The colours among some bricks, the most frequent first. Removed ones keep a colour's place but don't count. */
+/**
+ * Returns the colours of the bricks, most frequent first. Removed bricks affect the order, but not the count.
+ */
 export function countColours(
   parts: readonly PilePart[],
   scheme: readonly ColorSchemeEntry[],
@@ -50,7 +52,7 @@ export function countColours(
     }))
 }
 
-/** What can be chosen: only what the bricks differ in. */
+/** Returns the filters that the user can select. "any" requires both opaque and transparent bricks. */
 export function transparencyFiltersFor(parts: readonly PilePart[]): readonly TransparencyFilter[] {
   const isTransparent = parts.some((part) => part.isTransparent)
   const isOpaque = parts.some((part) => !part.isTransparent)
@@ -59,7 +61,7 @@ export function transparencyFiltersFor(parts: readonly PilePart[]): readonly Tra
   return isTransparent ? ['transparent'] : []
 }
 
-/** The same filter as far as the bricks still allow it. */
+/** Adjusts a filter that no longer matches any bricks. */
 export function applicableFilter(
   parts: readonly PilePart[],
   { colour, transparency }: PartFilter,

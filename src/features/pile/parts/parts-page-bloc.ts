@@ -14,7 +14,7 @@ import {
 } from './part-filter'
 import { PileParts } from './pile-parts'
 
-/** What it takes to put bricks right, whatever page they are on. */
+/** Services needed for editing bricks, on any page. */
 export type PartServices = PickServices<'api' | 'events' | 'scans' | 'catalogue' | 'tips'>
 
 export interface ColourChoice {
@@ -24,12 +24,13 @@ export interface ColourChoice {
 
 interface PartsPageState {
   readonly status: LoadStatus
-  /** Where the bricks lie. */
+  /** The scans that contain the bricks. */
   readonly scans: readonly ScanSummary[]
   readonly filter: PartFilter
   /**
-   * What passes the filter, in its order, as it was when the page was last sorted. A brick that is tapped keeps its place
-   * until then: nothing moves below a quick finger, and nothing else is drawn anew. `PileParts.partNow` gives it as it is.
+   * The bricks that match the filter, as they were when last sorted. A changed brick keeps its position until
+   * the next sorting, so that nothing moves below the user's finger. `PileParts.currentPart` returns its
+   * current state.
    */
   readonly shownParts: readonly PilePart[]
 }
@@ -39,7 +40,7 @@ interface LoadedParts {
   readonly parts: readonly PilePart[]
 }
 
-/** Shows bricks of one or several piles, filtered, and lets the user put them right. `load` brings them. */
+/** Shows bricks from one or more scans, which the user can filter and edit. */
 export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   readonly pile: PileParts
   readonly #latestLoad = this.createLatestGuard()
@@ -49,7 +50,10 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     onSuccess: (loaded) => this.#applyLoaded(loaded),
     onStatus: (status) => this.#applyStatus(status),
   })
-  /** The bricks as another phone has left them. Whatever the user does here meanwhile is not undone by it. */
+  /**
+   * Reloads the bricks after a change on another phone. If the user has changed some of them meanwhile, the
+   * response is outdated, and they are loaded again.
+   */
   readonly #revalidate: Load = this.createLoader({
     latest: this.#latestLoad,
     request: async () => {
@@ -74,7 +78,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     this.onClose(
       () => this.pile.close(),
       services.events.on('UserChanged', () => {
-        // Nothing of the user before may stay.
+        // Nothing of the previous user may stay visible.
         this.#clear()
         void this.load()
       }),
@@ -82,7 +86,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
         if (isElsewhere && this.state.status === 'success') void this.#revalidate({ isUserInitiated: false })
       }),
     )
-    // Another page has changed bricks of this one.
+    // Another page has changed some bricks that this page shows too.
     this.onClose(services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.sortParts()))
   }
 
@@ -102,12 +106,12 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     this.pile.partsLoaded([])
   }
 
-  /** Everything takes the place that is its own now. */
+  /** Filters and sorts the bricks by their current properties. */
   sortParts(): void {
     this.#sort(this.state.filter)
   }
 
-  /** Shows one colour only; the second time all again. */
+  /** Shows only bricks of this colour, or all colours if it was selected before. */
   colorTapped(name: string): void {
     const { filter } = this.state
     this.#sort({ ...filter, colour: name === filter.colour ? '' : name })
@@ -117,7 +121,10 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     this.#sort({ ...this.state.filter, transparency })
   }
 
-  /** Takes a brick out of the pile, or puts it back. Like the others below, it throws when that could not be saved. */
+  /**
+   * Removes a brick from the pile, or restores it. Like the methods below, it throws if the change can't be
+   * saved.
+   */
   async partAvailabilityToggled(part: PilePart): Promise<void> {
     await this.pile.partsChanged([part], { isAvailable: !part.isAvailable })
     this.#hideDeletedParts()
@@ -142,7 +149,10 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     }
   }
 
-  /** Another phone may have deleted a brick, which is known once it is changed here. All others keep their places. */
+  /**
+   * Hides bricks that another phone has deleted, which is noticed when they are changed. All others keep
+   * their positions.
+   */
   #hideDeletedParts(): void {
     this.emit({ shownParts: this.state.shownParts.filter((part) => this.pile.currentPart(part)) })
   }

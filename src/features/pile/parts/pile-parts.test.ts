@@ -23,7 +23,7 @@ test('quick taps are shown immediately and saved in order, even if one fails', a
   const order: string[] = []
   services.mockOperation(PomUpdateParts, async ({ parts }) => {
     const [change] = [parts].flat()
-    // The first takes longest.
+    // The first request takes longest.
     await new Promise((done) => setTimeout(done, change!.part_id === 'a' ? 20 : 0))
     order.push(change!.part_id)
     if (change!.part_id === 'b') return failOffline()

@@ -5,9 +5,9 @@ import { StateHolder } from '../../../core/state-holder'
 import { addPilePartBox, deletePilePart, type PartChange, updatePileParts } from '../api'
 
 interface PilePartsState {
-  /** As the user has put them right, saved or not yet. */
+  /** The bricks with all changes of the user, including unsaved ones. */
   readonly parts: readonly PilePart[]
-  /** Bricks in new boxes that are still being named, by id. */
+  /** Ids of the bricks in new or moved boxes, until the server has recognised them. */
   readonly recognising: ReadonlySet<string>
 }
 
@@ -15,14 +15,14 @@ type Change = (parts: readonly PilePart[]) => readonly PilePart[]
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** The server has taken a change of some bricks; whoever shows them makes it too. */
+    /** A change to some bricks was saved. Other pages with the same bricks apply it too. */
     PilePartsSaved: { readonly by: PileParts; readonly change: Change }
   }
 }
 
 /**
- * Bricks that are put right. A change shows at once and is saved in its turn, also when the page has closed meanwhile.
- * One that can't be saved is taken back, whatever was changed since.
+ * Bricks that the user can edit. A change is visible immediately and saved in the background, even after the
+ * page has closed. If it can't be saved, it is reverted, but later changes stay.
  */
 export class PileParts extends StateHolder<PilePartsState> {
   #savedParts: readonly PilePart[] = []
@@ -34,8 +34,9 @@ export class PileParts extends StateHolder<PilePartsState> {
   #announceTimer: ReturnType<typeof setTimeout> | undefined
 
   /**
-   * `belongs`: what the page shows, such as the bricks of one scan. One that is changed into something else leaves it.
-   * `pause`: other screens hear of the bricks when the page closes, or once the user has paused for so many milliseconds.
+   * `isIncluded`: whether a brick belongs on the page. A changed brick may have to leave it.
+   * `announceDelayMs`: delay between the last change and the event `PartsChanged`, which is also sent when
+   * the page closes.
    */
   constructor(
     private readonly services: PickServices<'api' | 'events'>,
@@ -51,7 +52,7 @@ export class PileParts extends StateHolder<PilePartsState> {
     )
   }
 
-  /** A brick as it is by now; undefined once it has left. */
+  /** Returns the current state of a brick; undefined if it has left the page. */
   currentPart({ partId }: PilePart): PilePart | undefined {
     const { parts } = this.state
     if (this.#partsById?.parts !== parts)
@@ -59,25 +60,28 @@ export class PileParts extends StateHolder<PilePartsState> {
     return this.#partsById.map.get(partId)
   }
 
-  /** What the server has; changes that are still on their way to it stay. */
+  /** Called with the bricks from the server. Pending changes are applied to them. */
   partsLoaded(parts: readonly PilePart[]): void {
     this.#savedParts = parts
     this.#emitParts()
   }
 
-  /** Others are gone, with the pocket that they lay in. */
+  /** Keeps only the bricks whose pocket still exists. */
   retainParts(isPresent: (part: PilePart) => boolean): void {
     this.partsLoaded(this.#savedParts.filter(isPresent))
   }
 
-  /** Changes some bricks of one scan. Like the others below, it throws when that could not be saved. */
+  /**
+   * Changes bricks that all belong to the same scan. Like the methods below, it throws if the change can't be
+   * saved.
+   */
   partsChanged(parts: readonly PilePart[], change: PartChange): Promise<void> {
     const ids = new Set(parts.map(({ partId }) => partId))
     return this.#applyOptimistically(
       (all) => all.map((part) => (ids.has(part.partId) ? { ...part, ...change } : part)),
       async () => {
         const updatedParts = await updatePileParts(this.services.api, parts, change)
-        // Another phone may have deleted some.
+        // Another phone may have deleted some of the bricks.
         const isNotDeleted = ({ partId }: PilePart) =>
           !ids.has(partId) || updatedParts.some((part) => part.partId === partId)
         return (all) => upsertParts(updatedParts)(all.filter(isNotDeleted))
@@ -93,7 +97,7 @@ export class PileParts extends StateHolder<PilePartsState> {
     })
   }
 
-  /** A new box, or a brick whose box was moved: the server looks at what is in it. */
+  /** Saves a new or moved box. The server then recognises the brick in it. */
   async saveBox(part: PilePart): Promise<void> {
     const { partId } = part
     this.emit({ recognising: new Set([...this.state.recognising, partId]) })
@@ -106,13 +110,16 @@ export class PileParts extends StateHolder<PilePartsState> {
     }
   }
 
-  /** To be called when the user leaves, even if only for a while: the app may be closed for good then. */
+  /**
+   * Called when the app goes to the background. Sends all queued changes immediately, because the phone may
+   * close the app.
+   */
   flush(): void {
     this.#resolveFlush()
     this.#flushed = this.#createFlushPromise()
   }
 
-  /** Gives the bricks once everything has been saved or taken back. */
+  /** Waits for all pending changes, and returns the saved bricks. */
   async whenSaved(): Promise<readonly PilePart[]> {
     while (this.#pendingChanges.length > 0) await this.#enqueue(async () => {})
     return this.#savedParts
@@ -155,7 +162,7 @@ export class PileParts extends StateHolder<PilePartsState> {
   }
 }
 
-/** Puts bricks in the place of those with the same ids; new ones come last. */
+/** Replaces the bricks that have the same ids, and adds new ones at the end. */
 function upsertParts(parts: readonly PilePart[]): Change {
   const byId = new Map(parts.map((part) => [part.partId, part]))
   return (all) => {

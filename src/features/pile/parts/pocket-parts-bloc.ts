@@ -4,7 +4,10 @@ import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { ScansSummaryBloc } from '../../pockets'
 import { type PartServices, PartsPageBloc } from './parts-page-bloc'
 
-/** Some bricks in all pockets where the user has them. What becomes of a pocket elsewhere shows here at once. */
+/**
+ * Shows bricks from several pockets, such as all bricks of one part. Updates when a pocket is deleted or
+ * renumbered elsewhere.
+ */
 export class PocketPartsBloc extends PartsPageBloc {
   constructor(
     services: PartServices,

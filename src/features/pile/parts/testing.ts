@@ -9,7 +9,7 @@ import { PartEditTipsBloc } from '../../part-tips/part-edit-tips-bloc'
 import { ScansSummaryBloc } from '../../pockets/scans-bloc'
 import type { PartServices } from './parts-page-bloc'
 
-/** A brick as the server sends it. */
+/** Creates a brick as the server returns it. */
 export function partResponse(part_id: string, more: Partial<PomPartFragment> = {}): PomPartFragment {
   return {
     part_id,
@@ -27,7 +27,7 @@ export function brick(id: string, more: Partial<PilePart> = {}): PilePart {
   return { ...toPilePart(partResponse(id)), ...more }
 }
 
-/** A server that keeps every change, and knows what it was asked. */
+/** Mocks a server that saves changed bricks. Returns the saved bricks by id. */
 export function mockPartUpdates(
   services: ReturnType<typeof testServices>,
   bricks: readonly PomPartFragment[],
@@ -48,7 +48,7 @@ export function mockPartUpdates(
   return savedParts
 }
 
-/** All that pages with bricks get, on the same server. */
+/** Creates the services for pages with bricks. */
 export function partServices(services: ReturnType<typeof testServices>): PartServices {
   services.mockOperation(GetPomPartCatalog, () => ({ pom_part_catalog: null }))
   services.mockOperation(GetJsonConfig, () => ({ json_config: null }))

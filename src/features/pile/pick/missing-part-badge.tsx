@@ -3,7 +3,7 @@ import { AppImage, ProgressMark, FrostedBox } from '../../../design-system'
 import { catalogueName, useText } from '../../../l10n'
 import styles from './pick.module.css'
 
-/** The part that is missing, always in sight while something else is looked for in its place. */
+/** Shows which part is missing while the user looks for replacements, and how many they have taken. */
 export function MissingPartBadge({ part, takenCount }: { part: CatalogPart; takenCount: number }) {
   const t = useText()
   return (

@@ -10,12 +10,12 @@ import { MissingPartBadge } from './missing-part-badge'
 
 interface MissingPartOptions {
   services: PartPickerServices
-  /** `quantity` is what the build needs, `userQuantity` what stands in for it by now. */
+  /** `quantity`: how many bricks the build needs. `userQuantity`: how many have been replaced so far. */
   part: CatalogPart
   onTaken: OnTaken
 }
 
-/** Lets the user take other bricks of their own for a part that is missing. */
+/** Lets the user replace a missing part with other bricks from their pockets. */
 export function openMissingPartSheet(options: MissingPartOptions): Promise<void> {
   return openSheet((close) => <MissingPartSheet {...options} close={close} />, {
     label: getText()('Replace a part'),

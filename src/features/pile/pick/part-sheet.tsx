@@ -12,21 +12,23 @@ import { PocketSections } from '../tiles/pocket-sections'
 import styles from './pick.module.css'
 import { MissingPartBadge } from './missing-part-badge'
 
-/** A brick was taken out of its pocket for the build, or put back. */
+/** Called when the user takes a brick out of its pocket for a build, or puts it back. */
 export type OnTaken = (brick: PilePart, isTaken: boolean) => void
 
 export type PartPickerServices = MyPartsBloc['services']
 
 interface PartSheetOptions {
   services: PartPickerServices
-  /** `quantity` is what the build needs, `userQuantity` what was taken for it by now. */
+  /** `quantity`: how many bricks the build needs. `userQuantity`: how many the user has taken so far. */
   part: CatalogPart
-  /** The part whose place it takes. */
+  /** The missing part that the bricks replace. */
   replacedPart?: CatalogPart
   onTaken: OnTaken
 }
 
-/** Shows in which pockets a part lies, and lets the user take bricks out for a build. Gives whether all are there. */
+/**
+ * Lets the user take the bricks of a part out of their pockets for a build. Returns whether there are enough.
+ */
 export function openPartSheet(options: PartSheetOptions): Promise<boolean | undefined> {
   return openSheet<boolean>((close) => <PartSheet {...options} close={close} />, {
     label: getText()('pickPieces', { count: options.part.quantity }),
@@ -64,7 +66,7 @@ function PartSheet({
   )
 }
 
-/** How many bricks stand for a part by now, and what to call when one is taken or put back. */
+/** Counts the bricks taken for a part. `handleTaken` has to be called when one is taken or put back. */
 export function useTakenCount(
   part: CatalogPart,
   onTaken: OnTaken,

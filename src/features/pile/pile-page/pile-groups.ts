@@ -5,9 +5,12 @@ type Group = readonly [name: string, parts: readonly PilePart[]]
 
 const lastGroups = ['Unrecognized', 'Unknown', 'Removed']
 
-/** The groups of the catalogue first, then what has no name, then what was taken out; equal parts side by side. */
+/**
+ * Sorts bricks into the groups of the catalogue, followed by unrecognised, unknown and removed ones. Within a
+ * group, equal parts are next to each other.
+ */
 export function groupParts(parts: readonly PilePart[]): readonly Group[] {
-  // Only the numbers are sorted: there are far fewer than parts.
+  // Sorts only the part numbers, because there are far fewer of them than bricks.
   const groups = new Map<string, Map<string, PilePart[]>>()
   for (const part of parts) {
     const name = part.isAvailable ? part.partGroup || part.partNum : 'Removed'

@@ -4,7 +4,7 @@ import type { PocketLabel } from '../../pockets'
 import { fetchPile, updatePomScan } from '../api'
 import { type PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
 
-/** The saved pile of one scan: a pocket, or without an id the quick-play scan. */
+/** Holds the bricks of a pocket, or of the quick-play pile if `scanId` is undefined. */
 export class PilePageBloc extends PartsPageBloc {
   constructor(
     services: PartServices,
@@ -22,7 +22,7 @@ export class PilePageBloc extends PartsPageBloc {
       onChange(
         services.scans,
         ({ ownScans }) => ownScans.some(({ id }) => id === scanId),
-        // Another phone may have deleted it, or offered it to somebody.
+        // Another phone may have deleted the pocket, or offered it to another user.
         (isThere) => isThere || void this.load(),
       ),
       services.events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
@@ -33,7 +33,9 @@ export class PilePageBloc extends PartsPageBloc {
     )
   }
 
-  /** When it throws, the pocket is called as before. */
+  /**
+   * Changes number and name of the pocket. If they can't be saved, it restores the previous ones and throws.
+   */
   async scanNameChanged({ number, name }: PocketLabel): Promise<void> {
     const [previousScan] = this.state.scans
     if (!previousScan) return

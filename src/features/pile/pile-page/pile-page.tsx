@@ -26,7 +26,7 @@ import { groupParts } from './pile-groups'
 import type { PilePageBloc } from './pile-page-bloc'
 import styles from './pile-page.module.css'
 
-/** A zip bag that lies open: its edge, two seals, the bricks. */
+/** Shows the bricks of a scan in an open zip bag. */
 export function PilePage({ page }: { page: PilePageBloc }) {
   const t = useText()
   const navigator = useNavigator()

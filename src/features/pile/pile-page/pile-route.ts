@@ -4,7 +4,7 @@ import { PilePageBloc } from './pile-page-bloc'
 
 declare module '../../../core/navigation/route' {
   interface PageArguments {
-    /** The saved pile of one pocket; without an id that of the quick-play scan. */
+    /** The bricks of a pocket, or of the quick-play pile if `scanId` is missing. */
     '/scan': { scanId?: string }
   }
 }

@@ -9,7 +9,9 @@ interface PickedButtonsProps {
   className?: string
 }
 
-/** At the foot of a step while bricks are being picked: let go of them, or change them together. */
+/**
+ * Buttons shown while the user is selecting bricks. They cancel the selection, or change all selected bricks.
+ */
 export function PickedButtons({ review, action, onAction, className }: PickedButtonsProps) {
   const t = useText()
   return (

@@ -4,7 +4,7 @@ import type { ReviewBloc } from './review-bloc'
 
 const stepNames = { detection: 'bboxes', classification: 'shapes', colorize: 'colors' } as const
 
-/** Reports how a review goes. */
+/** Logs the analytics events of a review. */
 export class ReviewAnalytics {
   constructor(
     private readonly analytics: AnalyticsService,
@@ -15,7 +15,7 @@ export class ReviewAnalytics {
     this.#logShown(review, stepNames[review.state.step])
   }
 
-  /** The page that praises a new pocket. */
+  /** Called when the success page of a new pocket appears. */
   successShown(review: ReviewBloc): void {
     this.#logShown(review, 'success')
   }

@@ -153,7 +153,7 @@ test('a pocket that was just scanned opens without a request', () => {
   expect(review.state).toMatchObject({ status: 'success', scan, selectedColor: 'Reds' })
   expect(review.pile.state.parts).toHaveLength(10)
 
-  // The first time, each of two steps says what it is for.
+  // A hint opens automatically only the first time.
   const isOpen = () => [new ReviewHintsBloc(services, review).state.isOpen]
   expect([isOpen(), isOpen()]).toEqual([[true], [false]])
 })

@@ -13,16 +13,16 @@ import type { ReviewAnalytics } from './review-analytics'
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** A scan has been reviewed, at least in part. */
+    /** The user has closed the review of a scan. `verifiedParts`: number of bricks reviewed so far. */
     PilePartsChanged: { readonly scanId: string; readonly verifiedParts: number }
   }
 }
 
-/** Has every brick its box, is each what it was taken for, and are the colours right? */
+/** The user checks the boxes around the bricks, then the shapes, then the colours. */
 export const scanEditSteps = ['detection', 'classification', 'colorize'] as const
 export type ScanEditStep = (typeof scanEditSteps)[number]
 
-/** A pocket with its bricks. */
+/** The scan and the bricks that a review starts with. */
 export interface ReviewedPile {
   readonly scan: Pick<ScanSummary, 'id' | 'scanNumber' | 'verifiedParts' | 'imageUrl'>
   readonly parts: readonly PilePart[]
@@ -32,14 +32,17 @@ export interface ReviewState {
   readonly status: LoadStatus
   readonly scan: ReviewedPile['scan'] | null
   readonly step: ScanEditStep
-  /** How many bricks the user has looked at and found right, as they were then: see `verifiedParts` for now. */
+  /**
+   * Number of bricks that the user had reviewed when last scrolling. `verifiedParts` also includes later
+   * changes.
+   */
   readonly viewedParts: number
-  /** How far the user has looked through the shapes. */
+  /** How far the user has scrolled through the shapes. */
   readonly viewedPercent: number
-  /** In the order that they had when the step began. */
+  /** Colours of the bricks when the step began. Their order stays the same during the step. */
   readonly colours: readonly string[]
   readonly selectedColor: string
-  /** Several bricks that are to be changed together, by id; null while none are being picked. */
+  /** Ids of the bricks selected for a joint change; null unless the user is selecting bricks. */
   readonly picked: ReadonlySet<string> | null
 }
 
@@ -48,7 +51,7 @@ interface ReviewPosition {
   readonly step: ScanEditStep
 }
 
-/** Where a review stands, for when the phone ends the app in its middle. */
+/** Lets a review resume at the same step if the phone closes the app in the middle. */
 const reviewPositionPreference: Preference<ReviewPosition | null> = {
   key: 'scanEditLeftAtKey',
   fallback: null,
@@ -59,10 +62,10 @@ const reviewPositionPreference: Preference<ReviewPosition | null> = {
     scanEditSteps.some((step) => step === stored.step),
 }
 
-/** In milliseconds: how long the user rests on the list before its progress is saved. */
+/** Delay between the last scrolling and saving the progress. */
 const saveDelayMs = 1000
 
-/** The review of a pocket, step by step. All that is put right is saved at once. */
+/** Guides through the review of a pile. Every correction is saved immediately. */
 export class ReviewBloc extends LoadingHolder<ReviewState> {
   readonly pile: PileParts
   readonly load = this.createLoader({
@@ -70,7 +73,10 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     onSuccess: (pile) => this.#applyLoaded(pile),
     onStatus: (status) => this.emit({ status }),
   })
-  /** Bricks that the user has put right, by id: they count, however far down the list they are. */
+  /**
+   * Ids of the bricks that the user has corrected. They count as reviewed even if they are further down the
+   * list.
+   */
   readonly #corrected = new Set<string>()
   #savedVerifiedParts = 0
   #saveTimer: ReturnType<typeof setTimeout> | undefined
@@ -91,7 +97,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
       selectedColor: '',
       picked: null,
     })
-    // No other screen can be seen meanwhile, and each would ask the server after every brick.
+    // The long delay keeps other pages from reloading after every brick. They are hidden during a review.
     this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id, 60_000)
     this.onClose(() => void this.#finish())
     if (loadedPile) this.#applyLoaded(loadedPile)
@@ -106,11 +112,11 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     const step = savedPosition?.scanId === scan.id ? savedPosition.step : this.state.step
     this.emit({ status: 'success', step, ...this.#resetColours() })
     this.analytics.stepShown(this)
-    // So that it is there at the first tap on a brick.
+    // Loads the catalogue early, so that it is ready when the user taps a brick.
     this.services.catalogue.loadIfStale()
   }
 
-  /** Those of the bricks. The chosen one stays, even when it has run out. */
+  /** Colours of the bricks. The selected colour stays in the list even if no brick has it any more. */
   get colours(): readonly string[] {
     const { colours, selectedColor } = this.state
     const currentColours = new Set(this.pile.state.parts.map(colourOf))
@@ -119,7 +125,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     )
   }
 
-  /** Bricks that are still there. */
+  /** Number of bricks that haven't been removed. */
   get totalParts(): number {
     return this.pile.state.parts.filter((part) => part.isAvailable).length
   }
@@ -138,14 +144,17 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     return { colours, selectedColor: colours[0] ?? '' }
   }
 
-  /** Gives whether there was a step before. */
+  /** Returns false if this is the first step. */
   stepBack(): boolean {
     const previousStep = scanEditSteps[scanEditSteps.indexOf(this.state.step) - 1]
     if (previousStep) this.stepChanged(previousStep)
     return previousStep !== undefined
   }
 
-  /** Looking through the shapes is what counts as a review. */
+  /**
+   * Called while the user scrolls through the shapes. Bricks count as reviewed once the user has scrolled
+   * past them.
+   */
   viewedPercentReported(percent: number): void {
     const viewedPercent = Math.max(this.state.viewedPercent, percent)
     if (viewedPercent === this.state.viewedPercent) return
@@ -155,7 +164,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
       viewedPercent,
       viewedParts: viewedPercent === 100 ? recognised : Math.max(viewed, this.state.viewedParts),
     })
-    // A phone may end the app at any time, without a word.
+    // Doesn't wait for the end of the review, because the phone may close the app without notice.
     clearTimeout(this.#saveTimer)
     this.#saveTimer = setTimeout(() => void this.#saveVerifiedParts(), saveDelayMs)
   }
@@ -164,7 +173,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     this.emit({ selectedColor, picked: null })
   }
 
-  /** The first brick that is picked starts the picking, the last one that is dropped ends it. */
+  /** Selects or deselects a brick. Deselecting the last one ends the selection. */
   selectionToggled({ partId }: PilePart): void {
     const picked = new Set(this.state.picked)
     if (!picked.delete(partId)) picked.add(partId)
@@ -187,8 +196,8 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   }
 
   /**
-   * Whoever has named a brick that the server wasn't sure of is asked for the next such one at once: one tap for each,
-   * until the user turns away.
+   * After the user has named a doubtful brick, returns the next one, so that the part finder can continue
+   * with it. In all other cases the result is empty.
    */
   nextDoubtful(namedParts: readonly PilePart[]): readonly PilePart[] {
     const [last] = namedParts
@@ -206,7 +215,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     return this.pile.partsChanged(parts, { colorName: name, isTransparent })
   }
 
-  /** How many bricks count as reviewed: all that have a name once the user has looked through the list. */
+  /** Number of reviewed bricks. After scrolling to the end, these are all bricks that have a part number. */
   get verifiedParts(): number {
     return this.#countVerifiedParts(this.pile.state.parts)
   }
@@ -224,7 +233,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     const { scan } = this.state
     const verifiedPartCount = this.#countVerifiedParts(await this.pile.whenSaved())
     if (!scan || verifiedPartCount === this.#savedVerifiedParts) return
-    // The next step saves it again, and so does the end of the review.
+    // A failed request is ignored, because the next step or the end of the review saves the number again.
     await updatePomScan(this.services.api, scan.id, { verifiedPartCount }).then(
       () => (this.#savedVerifiedParts = verifiedPartCount),
       () => undefined,
@@ -245,14 +254,17 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   }
 }
 
-/** Below this score the server errs more often than not, but its other guesses nearly always hold the answer. */
+/**
+ * Below this score, the recognised shape is usually wrong, but the right one is nearly always among the other
+ * guesses.
+ */
 const minConfidence = 0.6
 
 export function isDoubtful({ partNum, score }: PilePart): boolean {
   return partNum === 'Unrecognized' || score < minConfidence
 }
 
-/** Bricks that are there and have a name. */
+/** Counts the bricks that have a part number and haven't been removed. */
 function countRecognisedParts(parts: readonly PilePart[]): number {
   return parts.filter((part) => part.isAvailable && !isUnknown(part)).length
 }

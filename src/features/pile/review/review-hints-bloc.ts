@@ -8,7 +8,7 @@ const seenPreferences = {
   classification: flagPreference('pomScanEditClassificationStepHintAutoShownKey'),
 }
 
-/** Says what a step is for: by itself the first time, later when it is asked. */
+/** Shows a hint when the user opens a step for the first time, and later on request. */
 export class ReviewHintsBloc extends StateHolder<{ readonly isOpen: boolean }> {
   readonly #preferences: PickServices<'preferences'>['preferences']
 
@@ -20,7 +20,7 @@ export class ReviewHintsBloc extends StateHolder<{ readonly isOpen: boolean }> {
       this.emit({ isOpen: false })
       if (step && step !== 'colorize') this.#openOnce(seenPreferences[step])
     }
-    // A pocket that was just scanned is known from the start.
+    // The pile of a new scan is loaded from the start, so `onChange` isn't called for its first step.
     openFirstTime(stepOf(review.state))
     this.onClose(onChange(review, stepOf, openFirstTime))
   }

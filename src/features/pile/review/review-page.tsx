@@ -22,17 +22,17 @@ interface ReviewProps {
 }
 
 export interface ReviewStepProps extends ReviewProps {
-  /** The step before, or out of the review. */
+  /** Returns to the previous step, or closes the review. */
   onBack: () => void
-  /** There is nothing to review. */
+  /** Closes the review if there are no bricks. */
   onClose: () => void
-  /** The review has ended. */
+  /** Called when the user has finished the last step. */
   onDone: () => void
 }
 
 const stepPages = { detection: BoxStepPage, classification: ClassStepPage, colorize: ColourStepPage }
 
-/** Leads through a pocket: boxes, shapes, colours. */
+/** Guides the user through the three steps of a review: boxes, shapes and colours. */
 export function ReviewPage({
   args,
   ...review
@@ -63,7 +63,9 @@ export function ReviewPage({
   )
 }
 
-/** The phone's Back first puts down what is in hand, then leads a step back. */
+/**
+ * Makes the phone's Back button first cancel an edited box or a selection, then return to the previous step.
+ */
 function useReviewBack({ review, boxes }: ReviewProps): void {
   const isDrawing = useStateOf(boxes, ({ editedPart }) => editedPart !== null)
   const isPicking = useStateOf(review, ({ picked }) => picked !== null)
@@ -80,7 +82,7 @@ function useReviewBack({ review, boxes }: ReviewProps): void {
   )
 }
 
-/** The photo's frame, until the photo is in it. */
+/** Shown while the pile is loading, or if that fails. */
 function LoadingPage({ review }: ReviewProps) {
   const t = useText()
   const navigator = useNavigator()

@@ -6,17 +6,17 @@ import { ReviewHintsBloc } from './review-hints-bloc'
 import { ReviewPage } from './review-page'
 
 interface ReviewArguments {
-  /** Without one the quick-play scan. */
+  /** Omitted for the quick-play pile. */
   scanId?: string
-  /** It has just been scanned. */
+  /** Whether the scan was taken just now. */
   isNew?: boolean
-  /** What is known of it already. */
+  /** The scan and its bricks, if they have been loaded already. */
   pile?: ReviewedPile
 }
 
 declare module '../../../core/navigation/route' {
   interface PageArguments {
-    /** The review of a pocket, step by step. */
+    /** Review of a pocket or of the quick-play pile. */
     '/scanEdit': ReviewArguments
   }
 }

@@ -6,17 +6,19 @@ import { accessibleNameOf } from '../accessible-name'
 import styles from './crop-tile.module.css'
 
 interface PartCropTileProps {
-  /** The scan photo's address. */
+  /** URL of the scan's photo. */
   photo: string
   part: PilePart
-  /** While several are being picked: whether this one is. */
+  /** Whether the brick is selected; undefined unless the user is selecting several bricks. */
   isPicked?: boolean
   onTap: (part: PilePart) => void
   onLongPress?: (part: PilePart) => void
   testId?: string
 }
 
-/** A brick as it lies in the photo. One that was taken out stays, pale and stamped, so that it can come back. */
+/**
+ * Shows a brick as it appears in the photo. A removed brick stays visible, so that the user can restore it.
+ */
 export const PartCropTile = memo(function PartCropTile({
   photo,
   part,
@@ -31,7 +33,7 @@ export const PartCropTile = memo(function PartCropTile({
   return (
     <Pressable
       {...longPress}
-      // By it the focus finds the brick again where it is sorted to.
+      // Lets `restoreLostFocus` find the button again after sorting.
       name={part.partId}
       className={styles.tile}
       aria-label={accessibleNameOf(part, t)}

@@ -7,26 +7,29 @@ export interface PartSection {
   readonly key: string
   readonly heading: ReactNode
   readonly parts: readonly PilePart[]
-  /** Lies on its own ground. */
+  /** Whether the section has a grey background. */
   readonly isDimmed?: boolean
 }
 
 interface PartSectionsProps {
   sections: readonly PartSection[]
   testId?: string
-  /** Draws a brick; `index` counts within its section. Keep it with `useCallback`. */
+  /**
+   * Renders a brick. `index` counts within the section. Use `useCallback`, so that rows don't render
+   * needlessly.
+   */
   children: (part: PilePart, index: number, section: PartSection) => ReactNode
 }
 
 interface Row {
   readonly key: string
   readonly section: PartSection
-  /** Counted from 0 within the section; without one the row is the heading. */
+  /** Index of the row's first brick within the section; undefined if the row is the heading. */
   readonly startIndex?: number
   readonly parts?: readonly PilePart[]
 }
 
-/** Bricks in sections, each with its heading, three in a row. */
+/** A virtual list of bricks in sections with headings. */
 export function PartSections({ sections, testId, children }: PartSectionsProps) {
   const container = useRef<HTMLDivElement>(null)
   const columns = useIsWide(container) ? 5 : 3

@@ -3,7 +3,10 @@ import { useStateOf } from '../../../core/use-state-of'
 import { PartCropTile } from './crop-tile'
 import type { PileParts } from '../parts/pile-parts'
 
-/** A brick in the place that it had when its page was sorted, as it is by now. A tap draws this one anew, not the pile. */
+/**
+ * Shows the current state of a brick from `PartsPageState.shownParts`. After a tap, only this tile renders
+ * again, not the whole list.
+ */
 export const PileTile = memo(function PileTile({
   pile,
   part,

@@ -13,13 +13,16 @@ import styles from './pocket-sections.module.css'
 
 interface PocketSectionsProps {
   page: PartsPageBloc
-  /** Opens a pocket; without it their names only tell. */
+  /** Called when the user taps the name of a pocket. Without it, the names aren't buttons. */
   onPocketTap?: (scanId: string) => void
-  /** A brick was taken out, or put back; also when that could not be saved. */
+  /**
+   * Called when the user removes or restores a brick, and again with the opposite value if that can't be
+   * saved.
+   */
   onTaken?: (part: PilePart, isTaken: boolean) => void
 }
 
-/** Bricks in the pockets where they lie. A tap takes one out; what is out waits below. */
+/** Shows bricks by pocket. A tap removes or restores a brick. Removed ones are listed at the end. */
 export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsProps) {
   const t = useText()
   const { pile } = page

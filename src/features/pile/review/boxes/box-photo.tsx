@@ -23,7 +23,7 @@ interface BoxPhotoProps extends Pick<ReviewStepProps, 'review' | 'boxes'> {
   onAdd: (point: PhotoPoint) => void
 }
 
-/** The photo with its boxes, of which one may be moved and drawn larger or smaller. */
+/** Shows the photo with a box around each brick. One box at a time can be moved and resized. */
 export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
   const t = useText()
   const [zoom, setZoom] = useState(1)
@@ -101,7 +101,7 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
   )
 }
 
-/** In shares of the photo. */
+/** Movement per key press, in fractions of the photo. */
 const arrowOffsets: Readonly<Record<string, readonly [dx: number, dy: number]>> = {
   ArrowLeft: [-0.01, 0],
   ArrowRight: [0.01, 0],

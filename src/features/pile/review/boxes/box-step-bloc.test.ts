@@ -33,7 +33,7 @@ test('a tap selects the smallest box below it, and a tap outside the selected bo
   expect(getEditedPart()?.partId).toBe('small')
   void boxes.photoTapped(0.35, 0.35, photo)
   expect(getEditedPart()?.partId, 'inside').toBe('small')
-  // Nothing was getEditedPart anew, so what is known of the brick stays.
+  // The box is unchanged, so the server doesn't recognise the brick again.
   await boxes.photoTapped(0.7, 0.7, photo)
   expect([getEditedPart(), services.requestsOf(PomAddPart)]).toEqual([null, []])
 })
@@ -48,7 +48,7 @@ test('cancelling removes a new box and restores a moved one', async () => {
   boxes.boxMoved(0.1, 0.1)
   boxes.boxCancelled()
   boxes.boxAdded(0.5, 0.5, 'pocket', photo)
-  // Never saved, so there is nothing to delete.
+  // The new box was never saved, so there is nothing to delete.
   await boxes.boxDeleted()
   expect(pile.state.parts).toBe(before)
   expect([...services.requestsOf(PomAddPart), ...services.requestsOf(PomDeletePart)]).toEqual([])
@@ -62,7 +62,7 @@ test('a new box stays within the photo, and its brick is recognised', async () =
   }
   boxes.boxAdded(0.05, 0.5, 'pocket', photo)
   expect(edges()).toEqual([0, 0.4, 0.15, 0.6])
-  // The left edge is getEditedPart over the right one, and out of the photo below.
+  // Drags the left edge past the right one, and the bottom edge out of the photo.
   boxes.boxCornerMoved(['left', 'bottom'], 0.35, 0.9)
   boxes.boxReleased()
   expect(edges()).toEqual([0.15, 0.4, 0.35, 1])

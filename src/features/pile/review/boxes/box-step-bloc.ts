@@ -4,7 +4,7 @@ import { squareCrop } from '../../../../design-system/photo-crop/crop'
 import type { PileParts } from '../../parts/pile-parts'
 
 interface BoxStepState {
-  /** The brick whose box is being changed, with the box as it is drawn now. The pile keeps its own until then. */
+  /** The brick whose box is being edited. The box in the pile doesn't change until the user confirms. */
   readonly editedPart: PilePart | null
 }
 
@@ -15,19 +15,22 @@ export interface PhotoSize {
 
 export type Corner = readonly [horizontal: 'left' | 'right', vertical: 'top' | 'bottom']
 
-/** A new box is a square: so many pixels of the photo, but never less of its width than a finger can hold. */
+/**
+ * Size of a new box in pixels of the photo, and its minimum share of the photo's width, so that it can be
+ * touched.
+ */
 const newBoxSidePx = 200
 const minNewBoxShare = 0.12
 
-/** Draws boxes on the photo of a pile: one at a time, saved once it is confirmed. */
+/** Edits the boxes around the bricks in a photo, one at a time. A box is saved when the user confirms it. */
 export class BoxStepBloc extends StateHolder<BoxStepState> {
   constructor(private readonly pile: PileParts) {
     super({ editedPart: null })
   }
 
   /**
-   * A tap outside the chosen box confirms it. Else the smallest box below the finger is chosen. In fractions of the
-   * photo.
+   * A tap outside the edited box confirms it. If no box is being edited, a tap selects the smallest one below
+   * the finger. `x` and `y` are fractions of the photo.
    */
   async photoTapped(x: number, y: number, photo: PhotoSize): Promise<void> {
     const { editedPart } = this.state
@@ -41,7 +44,7 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
     this.emit({ editedPart: smallest ?? null })
   }
 
-  /** For those who move from box to box with keys. */
+  /** Called by keyboards and screen readers, which select a box without a position. */
   boxChosen(part: PilePart): void {
     if (!this.state.editedPart) this.emit({ editedPart: part })
   }
@@ -79,7 +82,7 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
     })
   }
 
-  /** In fractions of the photo, like the one below. */
+  /** `dx` and `dy` are fractions of the photo, also in `boxCornerMoved`. */
   boxMoved(dx: number, dy: number): void {
     this.#changeBox(({ left, top, right, bottom }) => {
       const limitedX = Math.min(Math.max(dx, -left), 1 - right)
@@ -97,17 +100,19 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
     this.#changeBox((box) => ({ ...box, [horizontal]: box[horizontal] + dx, [vertical]: box[vertical] + dy }))
   }
 
-  /** A corner that was drawn over the other leaves a proper box all the same. */
+  /**
+   * Called at the end of a drag. Swaps the edges of the box if a corner was dragged past the opposite one.
+   */
   boxReleased(): void {
     this.#changeBox(normaliseBox)
   }
 
-  /** The photo is as it was before. */
+  /** Discards a new box, or the changes to an existing one. */
   boxCancelled(): void {
     this.emit({ editedPart: null })
   }
 
-  /** Has the server look at the box, if it is another than before. */
+  /** Saves the box if it is new or has changed. The server then recognises the brick in it. */
   async boxConfirmed({ width, height }: PhotoSize): Promise<void> {
     const { editedPart } = this.state
     this.emit({ editedPart: null })

@@ -11,7 +11,7 @@ import { HelpPill, ReviewBar } from '../review-bar'
 import type { ReviewStepProps } from '../review-page'
 import type { PhotoPoint } from './use-box-gestures'
 
-/** First step of a review: has every brick its box? */
+/** First step of a review, in which the user checks that every brick has a box. */
 export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewStepProps) {
   const t = useText()
   const view = useRef<HTMLDivElement>(null)
@@ -27,7 +27,7 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
     boxes.boxAdded(x, y, scanId, size)
   }
 
-  /** In the middle of what can be seen of the photo. */
+  /** Adds a box in the centre of the visible part of the photo. */
   const addBoxInCentre = () => {
     const viewRect = view.current!.getBoundingClientRect()
     const photoRect = photo.current!.getBoundingClientRect()

@@ -1,7 +1,7 @@
 import { type PointerEvent, type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import type { Corner } from './box-step-bloc'
 
-/** In fractions of the photo. */
+/** Position in fractions of the photo. */
 export interface PhotoPoint {
   readonly x: number
   readonly y: number
@@ -10,7 +10,7 @@ export interface PhotoPoint {
 interface BoxGestures {
   onTap: (point: PhotoPoint) => void
   onLongPress: (point: PhotoPoint) => void
-  /** One finger moves the chosen box, wherever it lies on the photo. */
+  /** Called while a finger drags anywhere on the photo, which moves the edited box. */
   onMove?: (dx: number, dy: number) => void
   onCorner: (corner: Corner, dx: number, dy: number) => void
   onEnd: () => void
@@ -18,7 +18,7 @@ interface BoxGestures {
 
 const longPressMs = 500
 const dragThresholdPx = 8
-/** The box runs ahead of the finger, which else would cover it. */
+/** The box moves faster than the finger, which would otherwise cover it. */
 const dragFactor = 1.5
 
 interface Press {
@@ -26,11 +26,17 @@ interface Press {
   y: number
   readonly corner: Corner | undefined
   isMoving: boolean
-  /** It has become a long press, or a second finger has come. */
+  /**
+   * Whether the press was a long press, or a second finger has touched the photo. The rest of the gesture is
+   * ignored.
+   */
   isHandled: boolean
 }
 
-/** Tells taps, long presses and drags on a photo apart. Two fingers are left to its zoom. */
+/**
+ * Distinguishes taps, long presses and drags on a photo. Gestures with two fingers zoom the photo and are
+ * ignored here.
+ */
 export function useBoxGestures(photo: RefObject<HTMLElement | null>, gestures: BoxGestures) {
   const press = useRef<Press>(undefined)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

@@ -11,13 +11,13 @@ import { type PartSection, PartSections } from '../../tiles/part-sections'
 import type { ReviewBloc } from '../review-bloc'
 import styles from './colour-step.module.css'
 
-/** Asks which colour some bricks have. */
+/** Lets the user select another colour for some bricks. */
 export async function changeColour(review: ReviewBloc, parts: readonly PilePart[]): Promise<void> {
   const choice = await openColourMenu(review.state.scan!.imageUrl, parts, review.services.scans.colours)
   if (choice) await trySaveWithToast(review.partsColored(parts, choice))
 }
 
-/** The bricks of the chosen colour, clear ones apart. */
+/** Shows the bricks of the selected colour, with opaque and transparent ones in separate sections. */
 export function ColourSections({ review }: { review: ReviewBloc }) {
   const t = useText()
   const photo = useStateOf(review, ({ scan }) => scan!.imageUrl)

@@ -10,7 +10,10 @@ import { PickedButtons } from '../picked-buttons'
 import { ReviewBar } from '../review-bar'
 import type { ReviewStepProps } from '../review-page'
 
-/** Last step of a review: one colour after the other. What doesn't belong there jumps out. */
+/**
+ * Last step of a review, in which the user checks one colour after the other. Bricks with a wrong colour
+ * stand out.
+ */
 export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
   const t = useText()
   const { scans, tips } = review.services

@@ -15,7 +15,7 @@ interface PocketDonePageProps {
   scans: ScansSummaryBloc
 }
 
-/** A new pocket is sealed, numbered and put on the shelf. */
+/** Congratulates the user on a new pocket. */
 export function PocketDonePage({ done, scans }: PocketDonePageProps) {
   const t = useText()
   const navigator = useNavigator()
@@ -70,7 +70,7 @@ export function PocketDonePage({ done, scans }: PocketDonePageProps) {
   )
 }
 
-/** By the number of pockets that the user has by now. */
+/** Texts by number of pockets. The last ones are also shown to users with more pockets. */
 const praises: readonly (readonly [title: Text, text: Text])[] = [
   ['Nice start', 'Craft your first three pockets\nto unlock more ideas'],
   ["You've crafted your first pocket", 'Nice start! Add more pockets to unlock more tailored ideas.'],

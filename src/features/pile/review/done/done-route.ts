@@ -5,12 +5,12 @@ import { PocketDonePage } from './done-page'
 
 declare module '../../../../core/navigation/route' {
   interface PageArguments {
-    /** After the review of a new pocket. */
+    /** Shown after the review of a new pocket. */
     '/pocketEditSuccess': { scanId: string }
   }
 }
 
-/** Reports what the user makes of a finished pocket. */
+/** Logs what the user does after finishing a pocket. */
 export class PocketDoneBloc extends StateHolder<object> {
   constructor(
     private readonly services: PickServices<'analytics'>,

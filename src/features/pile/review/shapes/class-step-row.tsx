@@ -20,7 +20,7 @@ interface ClassStepRowProps {
   photo: string
   part: PilePart
   index: number
-  /** While several are being picked: whether this one is. */
+  /** Whether the brick is selected; undefined unless the user is selecting several bricks. */
   isPicked?: boolean
   isRecognising: boolean
   onTap: (part: PilePart) => void
@@ -28,7 +28,9 @@ interface ClassStepRowProps {
   onDelete: (part: PilePart) => void
 }
 
-/** The brick in the photo beside its picture in the catalogue: equal at a glance, or not. */
+/**
+ * Shows a brick in the photo beside the catalogue picture of its shape, so that the user can compare them.
+ */
 export function ClassStepRow({
   photo,
   part,

@@ -14,7 +14,10 @@ import { PickedButtons } from '../picked-buttons'
 import { ProgressPill, ReviewBar } from '../review-bar'
 import type { ReviewStepProps } from '../review-page'
 
-/** Second step of a review: is each brick what it was taken for? Looking through the list is what counts. */
+/**
+ * Second step of a review, in which the user checks the shapes. Bricks count as reviewed once the user has
+ * scrolled past them.
+ */
 export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProps) {
   const t = useText()
   const { pile } = review
@@ -123,7 +126,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
 
 type ReviewProps = Pick<ReviewStepProps, 'review'>
 
-/** It changes with the bricks as well as with how far the user has looked. */
+/** The progress depends on the bricks and on the scroll position, so the hook observes both. */
 function useReviewProgress({ review }: ReviewProps) {
   const read = () => ({ done: Math.min(review.totalParts, review.verifiedParts), total: review.totalParts })
   useStateOf(review.pile, read)

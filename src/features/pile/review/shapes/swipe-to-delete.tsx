@@ -3,18 +3,20 @@ import { Icon } from '../../../../design-system'
 import styles from './swipe-to-delete.module.css'
 
 interface SwipeToDeleteProps {
-  /** What happens, in a word. */
+  /** Shown behind the row while the user swipes it. */
   label: string
   isDisabled?: boolean
   onDelete: () => void
   children: ReactNode
 }
 
-/** How far a finger must go before a row follows it, and what share of its width sends it away. */
+/**
+ * The row follows the finger after `swipeThresholdPx`, and is deleted if swiped by this share of its width.
+ */
 const swipeThresholdPx = 12
 const deleteShare = 0.35
 
-/** A row that is thrown out to the left. */
+/** A row that the user deletes by swiping it to the left. */
 export function SwipeToDelete({ label, isDisabled, onDelete, children }: SwipeToDeleteProps) {
   const row = useRef<HTMLDivElement>(null)
   const handleDelete = useEffectEvent(onDelete)
@@ -52,7 +54,7 @@ export function SwipeToDelete({ label, isDisabled, onDelete, children }: SwipeTo
       setOffset(-element.clientWidth)
       setTimeout(() => {
         handleDelete()
-        // Should it come back because it couldn't be deleted, it stands in its place.
+        // If the row can't be deleted, it is shown again and has to be back in its place.
         setOffset(0)
       }, 200)
     }
