@@ -21,19 +21,19 @@ function AboutPage({ account }: { account: AccountBloc }) {
   const { config } = account.services
   const openPage = (title: Text, page: string) => () =>
     void navigator.push('/webViewScreen', { title: t(title), url: sitePageUrl(config, page) })
-  const openPlace = (address: string) => () => void openOutside(address)
-  const opinion = storeUrl ? 'Rate on Google Play' : 'How do you like Stavlin?'
+  const openExternal = (url: string) => () => void openOutside(url)
+  const feedbackTitle = storeUrl ? 'Rate on Google Play' : 'How do you like Stavlin?'
   const enterCode = async () => {
-    const isRight = await enterAccessCode()
-    if (isRight === undefined) return
+    const isValid = await enterAccessCode()
+    if (isValid === undefined) return
     navigator.pop()
-    if (isRight) void navigator.push('/devConfigScreen', {})
+    if (isValid) void navigator.push('/devConfigScreen', {})
   }
 
   return (
     <>
       <TopBar onBack={() => navigator.pop()} />
-      <header className={styles.app}>
+      <header className={styles.header}>
         <span className={styles.icon}>
           {/* The app's icon is the mascot itself, and it is awake. */}
           <Mascot size={72} idleClip="wink" />
@@ -44,17 +44,17 @@ function AboutPage({ account }: { account: AccountBloc }) {
           <HiddenTapArea
             requiredTaps={5}
             testId="accessCodeTapArea"
-            className={styles.code}
+            className={styles.codeTapArea}
             onUnlock={() => void enterCode()}
           />
         </p>
       </header>
       <div className={styles.list}>
-        <Cell hasArrow onClick={storeUrl ? openPlace(storeUrl) : openPage(opinion, 'survey')}>
-          {t(opinion)}
+        <Cell hasArrow onClick={storeUrl ? openExternal(storeUrl) : openPage(feedbackTitle, 'survey')}>
+          {t(feedbackTitle)}
         </Cell>
         {instagramUrl && (
-          <Cell hasArrow onClick={openPlace(instagramUrl)}>
+          <Cell hasArrow onClick={openExternal(instagramUrl)}>
             {t('Stavlin on Instagram')}
           </Cell>
         )}
@@ -73,7 +73,7 @@ function AboutPage({ account }: { account: AccountBloc }) {
       <HiddenTapArea
         requiredTaps={5}
         testId="showcaseTapArea"
-        className={styles.hidden}
+        className={styles.showcaseTapArea}
         onUnlock={() => void navigator.push('/dev/showcase', {})}
       />
     </>

@@ -28,17 +28,17 @@ function AccountPage({ account }: { account: AccountBloc }) {
   const navigator = useNavigator()
   const { auth, profile, push, settings } = account.services
   const user = useStateOf(profile, ({ user }) => user)
-  const isLeaving = useStateOf(auth, ({ signOutStatus }) => signOutStatus === 'loading')
+  const isSigningOut = useStateOf(auth, ({ signOutStatus }) => signOutStatus === 'loading')
   const { locale, localeStatus, isMuted } = useStateOf(settings)
   const areNotificationsOn = useStateOf(push, ({ isEnabled }) => isEnabled)
   const signOut = async () => {
-    if (await isSignOutWanted()) hasLeft(await account.signOut())
+    if (await confirmSignOut()) onSignOutEnded(await account.signOut())
   }
   const deleteAccount = async () => {
-    if (await isDeletionWanted()) hasLeft(await account.deleteAccount())
+    if (await confirmDeletion()) onSignOutEnded(await account.deleteAccount())
   }
   /** The profile shows who the user is now. */
-  const hasLeft = (isSomebodyNew: boolean) => (isSomebodyNew ? navigator.popToFirst() : showErrorToast())
+  const onSignOutEnded = (hasSignedOut: boolean) => (hasSignedOut ? navigator.popToFirst() : showErrorToast())
 
   return (
     <>
@@ -65,7 +65,7 @@ function AccountPage({ account }: { account: AccountBloc }) {
         {user && !user.isBlocked && (
           <Cell
             hasArrow
-            isLoading={isLeaving}
+            isLoading={isSigningOut}
             onClick={() => void (user.isAnonymous ? openSignIn(account.services) : signOut())}
           >
             {user.isAnonymous ? t('Sign in') : t('Sign out')}
@@ -74,8 +74,8 @@ function AccountPage({ account }: { account: AccountBloc }) {
         {user && !user.isBlocked && !(user.isAnonymous && user.isDefaultUser) && (
           <Cell
             hasArrow
-            disabled={isLeaving}
-            className={styles.quiet}
+            disabled={isSigningOut}
+            className={styles.secondary}
             data-testid="accountDeleteButton"
             onClick={() => void deleteAccount()}
           >
@@ -128,7 +128,7 @@ async function changeLanguage({ services: { settings } }: AccountBloc): Promise<
   if (settings.state.localeStatus === 'error') showErrorToast()
 }
 
-function isSignOutWanted(): Promise<boolean> {
+function confirmSignOut(): Promise<boolean> {
   const t = getText()
   return openConfirmMenu({
     title: t('Sign out of your account?'),
@@ -138,7 +138,7 @@ function isSignOutWanted(): Promise<boolean> {
   })
 }
 
-function isDeletionWanted(): Promise<boolean> {
+function confirmDeletion(): Promise<boolean> {
   const t = getText()
   return openConfirmDialog({
     title: t('All your data will be deleted permanently. Are you sure?'),

@@ -36,7 +36,7 @@ function SettingsPage({ account }: { account: AccountBloc }) {
         <HiddenTapArea
           requiredTaps={10}
           testId="developerTapArea"
-          className={styles.hidden}
+          className={styles.developerTapArea}
           onUnlock={() => void openDeveloperMenu(services)}
         />
         <ProfileCell account={account} />
@@ -85,7 +85,7 @@ function ProfileCell({ account: { services } }: { account: AccountBloc }) {
       }
     >
       <Portrait user={user} size={72} />
-      <span className={styles.words}>
+      <span className={styles.userText}>
         <span className={styles.name}>@{user.username}</span>
         <span className={styles.edit}>
           {user.isAnonymous ? t('Sign in to edit profile') : t('Edit profile')}
@@ -102,7 +102,7 @@ function SurveyCard({ survey, config }: { survey: SurveyBanner; config: AppConfi
   const { title, buttonText, timeToComplete, colorHex, imageUrl, surveyUrl } = survey
   const isOurs = surveyUrl === webUrl(config, 'survey')
   return (
-    <div className={styles.place}>
+    <div className={styles.surveyArea}>
       <Pressable
         className={styles.survey}
         style={{ background: colorFromHex(colorHex) }}
@@ -110,7 +110,7 @@ function SurveyCard({ survey, config }: { survey: SurveyBanner; config: AppConfi
         onClick={() => openOutside(isOurs ? sitePageUrl(config, 'survey') : surveyUrl)}
       >
         <span className={styles.question}>{pickLocalizedText(title, language)}</span>
-        <span className={styles.answer}>
+        <span className={styles.surveyFooter}>
           <span className={styles.button}>{pickLocalizedText(buttonText, language)}</span>
           {pickLocalizedText(timeToComplete, language)}
         </span>

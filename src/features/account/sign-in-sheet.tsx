@@ -50,16 +50,16 @@ const providers: readonly {
 
 function SignIn({ services, onDone }: { services: SignInServices; onDone: () => void }) {
   const t = useText()
-  const { auth, analytics, events, status: app } = services
+  const { auth, analytics, events, status: appStatus } = services
   const status = useStateOf(auth, ({ signInStatus }) => signInStatus)
   const [chosen, setChosen] = useState<SignInProvider>()
   const [isOldEnough, setOldEnough] = useState(false)
-  const [reminders, setReminders] = useState(0)
-  const isReminded = reminders > 0 && !isOldEnough
-  const consent = useReplay<HTMLLabelElement>('shake', reminders)
+  const [reminderCount, setReminderCount] = useState(0)
+  const isReminded = reminderCount > 0 && !isOldEnough
+  const consentRef = useReplay<HTMLLabelElement>('shake', reminderCount)
 
-  const close = useEffectEvent(onDone)
-  useEffect(() => events.on('AccountChanged', () => close()), [events])
+  const closeSheet = useEffectEvent(onDone)
+  useEffect(() => events.on('AccountChanged', () => closeSheet()), [events])
   useEffect(
     () =>
       onChange(
@@ -72,12 +72,12 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
 
   return (
     <div className={styles.sheet}>
-      <Mine services={services} />
+      <NewestPhotos services={services} />
       <h2 className={styles.title}>{t('Sign in to save your account')}</h2>
       <p className={styles.text}>
         {t('So far only this device opens your account. Sign in to keep access to it later.')}
       </p>
-      <label ref={consent} className={styles.consent} data-reminded={isReminded || undefined}>
+      <label ref={consentRef} className={styles.consent} data-reminded={isReminded || undefined}>
         <Switch on={isOldEnough} onChange={setOldEnough} className={styles.switch} />
         {t('I am over 13 years old')}
       </label>
@@ -90,11 +90,11 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
           className={styles.provider}
           onClick={() => {
             if (!isOldEnough) {
-              consent.current?.querySelector('input')?.focus()
-              return setReminders(reminders + 1)
+              consentRef.current?.querySelector('input')?.focus()
+              return setReminderCount(reminderCount + 1)
             }
             // The provider's window would show nothing.
-            if (app.state.connection === 'error') return showToast(t('No Internet. Reconnecting…'))
+            if (appStatus.state.connection === 'error') return showToast(t('No Internet. Reconnecting…'))
             analytics.logAnalyticsEvent('login_type_chosen', { type })
             setChosen(name)
             void auth.signInRequested(name)
@@ -109,7 +109,7 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
 }
 
 /** What would be lost: the newest photos, with the mascot before them. */
-function Mine({ services: { api } }: { services: SignInServices }) {
+function NewestPhotos({ services: { api } }: { services: SignInServices }) {
   const [photos, setPhotos] = useState<readonly string[]>([])
   useEffect(() => {
     void api
@@ -119,7 +119,7 @@ function Mine({ services: { api } }: { services: SignInServices }) {
       .catch(throwUnlessApiError)
   }, [api])
   return (
-    <div className={styles.mine} data-alone={photos.length === 0 || undefined} aria-hidden>
+    <div className={styles.newestPhotos} data-alone={photos.length === 0 || undefined} aria-hidden>
       {photos.map((photo) => (
         <AppImage key={photo} src={photo} alt="" fit="cover" className={styles.photo} />
       ))}
