@@ -35,7 +35,7 @@ function AboutPage({ account }: { account: AccountBloc }) {
       <TopBar onBack={() => navigator.pop()} />
       <header className={styles.header}>
         <span className={styles.icon}>
-          {/* The app's icon is the mascot itself, and it is awake. */}
+          {/* The mascot is also the app's icon. */}
           <Mascot size={72} idleClip="wink" />
         </span>
         <h1 className={styles.name}>Stavlin</h1>

@@ -7,18 +7,18 @@ import type { SignInServices } from './sign-in-sheet'
 type Services = SignInServices &
   PickServices<'preferences' | 'profile' | 'push' | 'remoteConfig' | 'settings'>
 
-/** What the settings can do about the user's account and this device. */
+/** Account actions and services for the settings pages. */
 export class AccountBloc extends StateHolder<object> {
   constructor(readonly services: Services) {
     super({})
     const { push, status, profile } = services
-    // They may have left something here since, which they can delete then.
+    // Anonymous users can delete their account only if it contains data, so check whether it does by now.
     if (profile.state.user?.isDefaultUser) void profile.load()
-    // The user may have been to the browser's own settings.
+    // The user may have changed the notification permission in the browser's settings.
     this.onClose(status.onForeground(() => void push.setUpPushNotifications()))
   }
 
-  /** Gives whether the user is somebody new now. */
+  /** Returns whether the user is signed out. */
   async signOut(): Promise<boolean> {
     const { auth, analytics } = this.services
     analytics.logAnalyticsEvent('sign_out_tapped')

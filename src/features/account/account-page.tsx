@@ -37,7 +37,7 @@ function AccountPage({ account }: { account: AccountBloc }) {
   const deleteAccount = async () => {
     if (await confirmDeletion()) onSignOutEnded(await account.deleteAccount())
   }
-  /** The profile shows who the user is now. */
+  /** Returns to the profile, which shows the new anonymous user, or reports the error. */
   const onSignOutEnded = (hasSignedOut: boolean) => (hasSignedOut ? navigator.popToFirst() : showErrorToast())
 
   return (
@@ -88,8 +88,8 @@ function AccountPage({ account }: { account: AccountBloc }) {
 }
 
 /**
- * A browser asks once, so the user is shown first what will come. Whoever has refused can change that in the browser's
- * own settings only.
+ * Turns notifications on or off. Browsers ask for the permission only once, so the app first shows what the
+ * notifications will be like. Only the browser's settings can revoke a denial.
  */
 async function changeNotifications({ services: { push } }: AccountBloc): Promise<void> {
   const { permission, isEnabled } = push.state

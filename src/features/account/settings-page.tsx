@@ -69,12 +69,12 @@ function SettingsPage({ account }: { account: AccountBloc }) {
   )
 }
 
-/** Who the user is; leads to changing it, or to signing in first. */
+/** Shows the user and opens the page for editing the profile. Anonymous users have to sign in first. */
 function ProfileCell({ account: { services } }: { account: AccountBloc }) {
   const t = useText()
   const navigator = useNavigator()
   const { user, status } = useStateOf(services.profile)
-  // Its place is kept for as long as somebody may still come.
+  // Reserves space while the user is loading.
   if (!user) return status === 'error' ? null : <div className={styles.user} />
   return (
     <Pressable
@@ -96,7 +96,7 @@ function ProfileCell({ account: { services } }: { account: AccountBloc }) {
   )
 }
 
-/** Invites to a survey for as long as there is one. */
+/** Card that invites the user to the current survey. */
 function SurveyCard({ survey, config }: { survey: SurveyBanner; config: AppConfig }) {
   const language = useLanguage()
   const { title, buttonText, timeToComplete, colorHex, imageUrl, surveyUrl } = survey

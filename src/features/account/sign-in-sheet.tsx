@@ -22,7 +22,7 @@ import styles from './sign-in-sheet.module.css'
 
 export type SignInServices = PickServices<'api' | 'analytics' | 'auth' | 'config' | 'events' | 'status'>
 
-/** Lets somebody anonymous keep what they have. Closes by itself once they are signed in. */
+/** Lets anonymous users sign in to keep their data. The sheet closes by itself after signing in. */
 export async function openSignIn(services: SignInServices): Promise<void> {
   await openSheet((close) => <SignIn services={services} onDone={close} />, {
     label: getText()('Sign in'),
@@ -35,7 +35,7 @@ const providers: readonly {
   readonly title: Text
   readonly icon: 'social-facebook' | 'social-google'
   readonly colour: string
-  /** What analytics calls it. */
+  /** Name of the provider in analytics. */
   readonly type: string
 }[] = [
   {
@@ -93,7 +93,7 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
               consentRef.current?.querySelector('input')?.focus()
               return setReminderCount(reminderCount + 1)
             }
-            // The provider's window would show nothing.
+            // Without a network, the provider's window would stay empty.
             if (appStatus.state.connection === 'error') return showToast(t('No Internet. Reconnecting…'))
             analytics.logAnalyticsEvent('login_type_chosen', { type })
             setChosen(name)
@@ -108,14 +108,14 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
   )
 }
 
-/** What would be lost: the newest photos, with the mascot before them. */
+/** The user's newest photos, as a reminder of what could be lost without an account. Decorative. */
 function NewestPhotos({ services: { api } }: { services: SignInServices }) {
   const [photos, setPhotos] = useState<readonly string[]>([])
   useEffect(() => {
     void api
       .request(GetNewestPhotos, {})
       .then(({ user }) => setPhotos(user?.rbr_crafts?.edges.flatMap((post) => urlOf(post)) ?? []))
-      // The mascot is enough.
+      // Without photos, only the mascot is shown.
       .catch(throwUnlessApiError)
   }, [api])
   return (
