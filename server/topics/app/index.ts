@@ -36,7 +36,7 @@ export const app: Topic = {
     Mutation: {
       update_registration_token: (_root, { new_token }, { userId, webPush }) => {
         if (new_token.length > maxTokenLength || !webPush.register(userId, new_token))
-          throw badInput('This is no address for messages')
+          throw badInput('The push registration is invalid')
         return { user: userId }
       },
     },

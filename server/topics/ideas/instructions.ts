@@ -25,7 +25,7 @@ export function saveCurrentPage(context: Context, ideaId: string, page: number, 
   if (page < 0 || page >= idea.pages.length) throw badInput('These instructions have no such page')
   const now = context.now().getTime()
   const time = leftAt === undefined ? now : Date.parse(leftAt)
-  if (Number.isNaN(time)) throw badInput('This is no time')
+  if (Number.isNaN(time)) throw badInput('The time is invalid')
   const { db, userId, limits } = context
   if (!db.get('select 1 from building_progress where user_id = ? and idea_id = ?', userId, idea.id))
     limits.assertMinimalDiskSpace()

@@ -79,7 +79,7 @@ export const submitRoutes: Route[] = [
         picture = await pictures.savePhoto(form.photo, sender)
       } catch (error) {
         const code = error instanceof GraphQLError && error.extensions.code
-        if (!code) console.error('The photo of an idea could not be kept:', error)
+        if (!code) console.error('The photo of an idea could not be saved:', error)
         return fail(code === 'BAD_USER_INPUT' ? texts.badPhoto : texts.failed)
       }
       // Who has signed in meanwhile goes on as another user.

@@ -34,7 +34,7 @@ export function findBlockedName(
 /** From now on neither of them sees the other. */
 export function blockUser(context: Context, user: string): void {
   const { db, userId, limits, now } = context
-  if (user === userId) throw badInput('Nobody can block themselves')
+  if (user === userId) throw badInput('Users can not block themselves')
   if (!findUser(db, user, null)) throw notFound('This user')
   db.transaction(() => {
     const isNew = db.run(

@@ -21,7 +21,7 @@ export function isFollowing(db: Database, follower: string, followed: string): b
 
 export function toggleFollow(context: Context, user: string): void {
   const { db, userId, now } = context
-  if (user === userId) throw badInput('Nobody can follow themselves')
+  if (user === userId) throw badInput('Users can not follow themselves')
   if (!findVisibleUser(context, user, null)) throw notFound('This user')
   db.transaction(() => {
     if (db.run('delete from follows where follower_id = ? and followed_id = ?', userId, user)) {

@@ -206,7 +206,7 @@ export const people: Topic = {
       },
       save_poll_result: (_root, { poll_result, poll_source }, { db, userId, now }) => {
         if (poll_result.length > maxPollLength || !isJson(poll_result))
-          throw badInput('This is no result of a poll')
+          throw badInput('The poll result is too long or no JSON')
         db.run(
           'insert or replace into poll_results (user_id, source, result, saved_at) values (?, ?, ?, ?)',
           userId,

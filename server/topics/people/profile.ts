@@ -75,7 +75,7 @@ export function isDefault(db: Database, id: string): boolean {
 
 export function assertNotBarred({ db, userId }: Pick<Context, 'db' | 'userId'>): void {
   if (profile(db, userId).is_barred)
-    throw new GraphQLError('This account may not show anything', { extensions: { code: 'FORBIDDEN' } })
+    throw new GraphQLError('This user is barred from publishing', { extensions: { code: 'FORBIDDEN' } })
 }
 
 /** Always the same one for the same user. */

@@ -11,7 +11,7 @@ import type { Post } from './post'
 export function ideaOfPost(context: Viewer, { ideaId, picture }: Post): Idea {
   const idea = tryFindIdea(context, ideaId)
   if (idea) return idea
-  const kept = context.db.get<{ title: string; genre: Genre; partCount: number; picture: string }>(
+  const savedIdea = context.db.get<{ title: string; genre: Genre; partCount: number; picture: string }>(
     'select title, genre, part_count partCount, picture from posted_ideas where id = ?',
     ideaId,
   )
@@ -19,8 +19,8 @@ export function ideaOfPost(context: Viewer, { ideaId, picture }: Post): Idea {
     title: '',
     genre: 'Characters',
     partCount: 0,
-    ...kept,
-    picture: kept?.picture || picture,
+    ...savedIdea,
+    picture: savedIdea?.picture || picture,
     id: '',
     author: null,
   })

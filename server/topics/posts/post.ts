@@ -28,17 +28,17 @@ type PostViewer = Viewer & Pick<Context, 'now' | 'settings'>
  * In all SQL here `?1` is the one who looks, and posts between the times `?2` and `?3` are under review: there is nobody
  * here to look at photos, so they are approved after a while.
  */
-const sharedValues = ({ now, settings, userId = '' }: PostViewer) =>
+const commonParameters = ({ now, settings, userId = '' }: PostViewer) =>
   [userId, new Date(now().getTime() - settings.reviewTimeMs).toISOString(), now().toISOString()] as const
 
 /** Not what was posted later than now, before the clock was set back. */
 const isUnderReview = `status = 'PENDING' and posted_at > ?2 and posted_at <= ?3`
 
-const columns = `id, author_id author, idea_id ideaId, picture, posted_at postedAt,
+const postColumns = `id, author_id author, idea_id ideaId, picture, posted_at postedAt,
   iif(status = 'PENDING' and not (${isUnderReview}), 'APPROVED', status) status`
 
 /** The few posts that somebody does not see, so that the many others needn't be looked at to be counted. */
-const hiddenPosts = `
+const hiddenPostsSql = `
   select id from posts where ${isUnderReview} and author_id <> ?1
   union all select id from posts where status not in ('APPROVED', 'PENDING')
   union all select post_id from reports where user_id = ?1
@@ -47,43 +47,43 @@ const hiddenPosts = `
 export function mediaFeed(context: Context, args: PageArguments): Page<Post> {
   return readPosts(context, args, {
     name: 'feed',
-    where: `id not in (${hiddenPosts})`,
-    count: `select (select count(*) from posts) - (select count(distinct id) from (${hiddenPosts})) count`,
+    where: `id not in (${hiddenPostsSql})`,
+    countSql: `select (select count(*) from posts) - (select count(distinct id) from (${hiddenPostsSql})) count`,
   })
 }
 
 export function postsOfIdea(context: Context, ideaId: string, args: PageArguments): Page<Post> {
-  const where = `idea_id = ?4 and id not in (${hiddenPosts})`
-  return readPosts(context, args, { name: 'idea', where, subject: ideaId })
+  const where = `idea_id = ?4 and id not in (${hiddenPostsSql})`
+  return readPosts(context, args, { name: 'idea', where, parameter: ideaId })
 }
 
 /** All of one's own, whatever became of them. */
 export function postsOfUser(context: Context, user: string, args: PageArguments): Page<Post> {
   const isOwn = user === context.userId
-  const where = isOwn ? 'author_id = ?4' : `author_id = ?4 and id not in (${hiddenPosts})`
-  return readPosts(context, args, { name: isOwn ? 'own' : 'user', where, subject: user })
+  const where = isOwn ? 'author_id = ?4' : `author_id = ?4 and id not in (${hiddenPostsSql})`
+  return readPosts(context, args, { name: isOwn ? 'own' : 'user', where, parameter: user })
 }
 
 interface PostList {
   readonly name: string
   readonly where: string
   /** What `?4` stands for. */
-  readonly subject?: string
+  readonly parameter?: string
   /** Where there is a quicker way than to count all that `where` lets through. */
-  readonly count?: string
+  readonly countSql?: string
 }
 
 /** Newest first. */
 function readPosts(context: Context, args: PageArguments, list: PostList): Page<Post> {
   const { db } = context
-  const { name, where, subject, count = `select count(*) count from posts where ${where}` } = list
-  const values = [...sharedValues(context), ...(subject === undefined ? [] : [subject])]
+  const { name, where, parameter, countSql = `select count(*) count from posts where ${where}` } = list
+  const values = [...commonParameters(context), ...(parameter === undefined ? [] : [parameter])]
   return readPage<Post>(args, {
-    name: `posts/${name}/${subject ?? ''}`,
-    count: () => db.get<{ count: number }>(count, ...values)!.count,
+    name: `posts/${name}/${parameter ?? ''}`,
+    count: () => db.get<{ count: number }>(countSql, ...values)!.count,
     read: (after, limit) =>
       db.all<Post>(
-        `select ${columns} from posts where ${where} and (posted_at, id) < (?, ?)
+        `select ${postColumns} from posts where ${where} and (posted_at, id) < (?, ?)
          order by posted_at desc, id desc limit ?`,
         ...values,
         after?.[0] ?? '~',
@@ -96,16 +96,16 @@ function readPosts(context: Context, args: PageArguments, list: PostList): Page<
 
 export function findPost(context: PostViewer, id: string): Post | undefined {
   return context.db.get<Post>(
-    `select ${columns} from posts where id = ?4 and (author_id = ?1 or id not in (${hiddenPosts}))`,
-    ...sharedValues(context),
+    `select ${postColumns} from posts where id = ?4 and (author_id = ?1 or id not in (${hiddenPostsSql}))`,
+    ...commonParameters(context),
     id,
   )
 }
 
 export function newestOwnPost(context: Context, ideaId: string): Post | undefined {
   return context.db.get<Post>(
-    `select ${columns} from posts where author_id = ?1 and idea_id = ?4 order by posted_at desc limit 1`,
-    ...sharedValues(context),
+    `select ${postColumns} from posts where author_id = ?1 and idea_id = ?4 order by posted_at desc limit 1`,
+    ...commonParameters(context),
     ideaId,
   )
 }
@@ -116,15 +116,15 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
   assertNotBarred(context)
   const idea = findIdea(context, ideaId)
   const hash = createHash('sha256').update(photo).digest('base64url')
-  const findSame = () =>
+  const findExistingPost = () =>
     db.get<Post>(
-      `select ${columns} from posts where author_id = ?1 and idea_id = ?4 and photo_hash = ?5`,
-      ...sharedValues(context),
+      `select ${postColumns} from posts where author_id = ?1 and idea_id = ?4 and photo_hash = ?5`,
+      ...commonParameters(context),
       ideaId,
       hash,
     )
-  const same = findSame()
-  if (same) return same
+  const existingPost = findExistingPost()
+  if (existingPost) return existingPost
   limits.limitPosts(context)
 
   const picture = await saveUserPhoto(context, photo)
@@ -142,7 +142,7 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
     )
   })
   if (!isNew) await pictures.removePhoto(picture)
-  return findSame()!
+  return findExistingPost()!
 }
 
 /** Only one's own: false for any other. */

@@ -27,17 +27,17 @@ import {
 } from '../../testing/test-server'
 import { addDesign } from '../designs/design'
 
-const look = { width: 327, recreateAvatar: false }
+const pictureOptions = { width: 327, recreateAvatar: false }
 const ideas = [...world().ideas.values()].filter(({ secret }) => !secret)
 const [idea, otherIdea] = [ideas[0]!, ideas[1]!]
 
 let server: TestServer
 let image: string
-let later = 0
+let clockOffsetMs = 0
 let author: TestClient
 let reader: TestClient
 beforeAll(async () => {
-  server = await startTestServer({ now: () => new Date(Date.now() + later) })
+  server = await startTestServer({ now: () => new Date(Date.now() + clockOffsetMs) })
   image = await photo()
 })
 beforeEach(async () => {
@@ -48,74 +48,81 @@ afterAll(() => server.close())
 
 async function post(buildable_id = idea.id) {
   const image = await photo()
-  const answer = await author.request(SaveUserCraft, { buildable_id, image, ...look })
-  return answer.save_pom_user_craft!.craft!
+  const response = await author.request(SaveUserCraft, { buildable_id, image, ...pictureOptions })
+  return response.save_pom_user_craft!.craft!
 }
 
 async function feedOf(client: TestClient): Promise<string[]> {
-  const variables = { limit: 100, config_name: 'pom_mediafeed_ordered', ...look }
+  const variables = { limit: 100, config_name: 'pom_mediafeed_ordered', ...pictureOptions }
   const { media_feed } = await client.request(GetMediaFeed, variables)
   expect(media_feed!.totalCount).toBe(media_feed!.edges.length)
   return media_feed!.edges.flatMap((entry) => (entry?.__typename === 'POMUserCraft' ? [entry.id] : []))
 }
 
-test('a photo is approved after a minute, and only then seen by others', async () => {
+test('other users only see a photo once it is approved, after a minute', async () => {
   const craft = await post()
   expect(craft).toMatchObject({ review_status: 'PENDING', like_count: 0, is_liked: false })
   const craft_id = craft.id
-  const seen = async () => [
+  const isVisible = async () => [
     (await feedOf(reader)).includes(craft_id),
-    (await reader.request(GetPublicUserCraft, { craft_id, ...look })).user_craft !== null,
-    (await countOf(reader, craft.author!.id!)) === 1,
+    (await reader.request(GetPublicUserCraft, { craft_id, ...pictureOptions })).user_craft !== null,
+    (await countPosts(reader, craft.author!.id!)) === 1,
   ]
-  expect(await seen()).toEqual([false, false, false])
+  expect(await isVisible()).toEqual([false, false, false])
   await expect(reader.request(ToggleCraftLike, { craft_id })).rejects.toThrow('NOT_FOUND')
   expect(await feedOf(author)).toContain(craft_id)
-  later += 61_000
-  expect(await seen()).toEqual([true, true, true])
-  const own = await author.request(GetUserCrafts, { pageSize: 9999, cursor: '', ...look })
+  clockOffsetMs += 61_000
+  expect(await isVisible()).toEqual([true, true, true])
+  const own = await author.request(GetUserCrafts, { pageSize: 9999, cursor: '', ...pictureOptions })
   expect(own.user!.rbr_crafts!.edges[0]!.review_status).toBe('APPROVED')
 
   // Nor does one wait for a time that came before the clock was set back.
-  later += 1_800_000
-  const ahead = await post()
-  later -= 1_800_000
-  expect(await feedOf(reader)).toContain(ahead.id)
+  clockOffsetMs += 1_800_000
+  const postFromFuture = await post()
+  clockOffsetMs -= 1_800_000
+  expect(await feedOf(reader)).toContain(postFromFuture.id)
 })
 
-async function countOf(client: TestClient, userId: string) {
-  const answer = await client.request(GetPublicUserCrafts, { userId, limit: 1, cursor: '', ...look })
-  return answer.public_user?.rbr_crafts!.totalCount ?? 0
+async function countPosts(client: TestClient, userId: string) {
+  const response = await client.request(GetPublicUserCrafts, {
+    userId,
+    limit: 1,
+    cursor: '',
+    ...pictureOptions,
+  })
+  return response.public_user?.rbr_crafts!.totalCount ?? 0
 }
 
-test('photos lose what the camera wrote into them, and bad ones are refused', async () => {
-  const place = { IFD0: { Make: 'Secret' }, IFD3: { GPSLatitude: '52/1 31/1 0/1' } }
+test('photos lose the metadata of the camera, and invalid ones are rejected', async () => {
+  const exif = { IFD0: { Make: 'Secret' }, IFD3: { GPSLatitude: '52/1 31/1 0/1' } }
   const large = sharp({ create: { width: 5000, height: 300, channels: 3, background: 'red' } })
-  const content = await large.withExif(place).jpeg().toBuffer()
+  const content = await large.withExif(exif).jpeg().toBuffer()
   const { media } = await author
-    .request(SaveUserCraft, { buildable_id: idea.id, image: content.toString('base64'), ...look })
+    .request(SaveUserCraft, { buildable_id: idea.id, image: content.toString('base64'), ...pictureOptions })
     .then((answer) => answer.save_pom_user_craft!.craft!)
-  const full = await fetch(media.main_image!.url!.replace(/&width=\d+/, ''))
-  const kept = await sharp(Buffer.from(await full.arrayBuffer())).metadata()
-  expect(kept.exif).toBeUndefined()
-  expect(kept.width).toBeLessThan(5000)
+  const response = await fetch(media.main_image!.url!.replace(/&width=\d+/, ''))
+  const metadata = await sharp(Buffer.from(await response.arrayBuffer())).metadata()
+  expect(metadata.exif).toBeUndefined()
+  expect(metadata.width).toBeLessThan(5000)
 
-  const drawing = createSvgBomb().toString('base64')
-  for (const broken of ['', 'no photo', drawing, image.slice(0, 300)])
+  const svgBomb = createSvgBomb().toString('base64')
+  for (const broken of ['', 'no photo', svgBomb, image.slice(0, 300)])
     await expect(
-      author.request(SaveUserCraft, { buildable_id: idea.id, image: broken, ...look }),
+      author.request(SaveUserCraft, { buildable_id: idea.id, image: broken, ...pictureOptions }),
     ).rejects.toThrow('BAD_USER_INPUT')
-  await expect(author.request(SaveUserCraft, { buildable_id: 'none', image, ...look })).rejects.toThrow(
-    'NOT_FOUND',
-  )
+  await expect(
+    author.request(SaveUserCraft, { buildable_id: 'none', image, ...pictureOptions }),
+  ).rejects.toThrow('NOT_FOUND')
   expect(
-    (await author.request(GetUserCrafts, { pageSize: 9, cursor: '', ...look })).user!.rbr_crafts!.totalCount,
+    (await author.request(GetUserCrafts, { pageSize: 9, cursor: '', ...pictureOptions })).user!.rbr_crafts!
+      .totalCount,
   ).toBe(1)
 })
 
-test('a photo that is sent again, because its answer was lost, is posted once', async () => {
+test('a photo that is sent again after a lost response is only posted once', async () => {
   const save = async (client: TestClient, buildable_id: string) =>
-    (await client.request(SaveUserCraft, { buildable_id, image, ...look })).save_pom_user_craft!.craft!.id
+    (await client.request(SaveUserCraft, { buildable_id, image, ...pictureOptions })).save_pom_user_craft!
+      .craft!.id
   const ids = await Promise.all([save(author, idea.id), save(author, idea.id)])
   ids.push(await save(author, idea.id))
   expect(new Set(ids).size).toBe(1)
@@ -126,7 +133,7 @@ test('a photo that is sent again, because its answer was lost, is posted once', 
   expect(await save(author, idea.id)).not.toBe(ids[0])
 })
 
-test('a photo outlives the idea that it shows, with its title and picture', async () => {
+test('a post remains when its idea is deleted, with the title and picture of the idea', async () => {
   const designer = await server.signIn()
   const { db, pictures, accounts } = server.services
   const picture = await pictures.savePhoto(Buffer.from(image, 'base64'))
@@ -139,20 +146,20 @@ test('a photo outlives the idea that it shows, with its title and picture', asyn
     picture,
   }
   const { id: craft_id } = await post(addDesign(db, design, new Date())!)
-  later += 61_000
+  clockOffsetMs += 61_000
   await designer.request(DeleteAccount, {})
 
-  const { user_craft } = await reader.request(GetPublicUserCraft, { craft_id, ...look })
+  const { user_craft } = await reader.request(GetPublicUserCraft, { craft_id, ...pictureOptions })
   expect(user_craft!.buildable).toMatchObject({ id: null, name: 'Crooked tower' })
   expect((await fetch(user_craft!.buildable.media.main_image!.url!)).status).toBe(200)
   expect(await feedOf(reader)).toContain(craft_id)
 })
 
-test('a like moves the count for everybody, and a second tap takes it back', async () => {
+test('a like changes the count for all users, and a second tap takes it back', async () => {
   const { id: craft_id } = await post()
-  later += 61_000
+  clockOffsetMs += 61_000
   const read = async (client: TestClient) => {
-    const { user_craft } = await client.request(GetPublicUserCraft, { craft_id, ...look })
+    const { user_craft } = await client.request(GetPublicUserCraft, { craft_id, ...pictureOptions })
     return [user_craft!.like_count, user_craft!.is_liked]
   }
   const toggle = async () =>
@@ -166,9 +173,9 @@ test('a like moves the count for everybody, and a second tap takes it back', asy
   expect(await read(reader)).toEqual([0, false])
 })
 
-test('only the author deletes a photo, and its file goes along', async () => {
+test('only the author can delete a photo, and its file is deleted as well', async () => {
   const { id: craft_id, media } = await post()
-  later += 61_000
+  clockOffsetMs += 61_000
   expect((await reader.request(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(false)
   await reader.request(ToggleCraftLike, { craft_id })
   expect((await author.request(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(true)
@@ -177,19 +184,20 @@ test('only the author deletes a photo, and its file goes along', async () => {
   expect((await author.request(DeleteUserCraft, { craft_id })).delete_pom_user_craft!.deleted).toBe(false)
 })
 
-test('an idea shows its photos page by page, and to a user the newest of their own', async () => {
+test('an idea shows its photos page by page, and users their own newest one', async () => {
   const posted: string[] = []
   for (let number = 0; number < 5; number++) {
     posted.unshift((await post(otherIdea.id)).id)
-    later += 1000
+    clockOffsetMs += 1000
   }
-  const own = await author.request(CraftByBuildableId, { buildable_id: otherIdea.id, ...look })
+  const own = await author.request(CraftByBuildableId, { buildable_id: otherIdea.id, ...pictureOptions })
   expect(own.user_buildable_craft!.id).toBe(posted[0])
   expect(
-    (await reader.request(CraftByBuildableId, { buildable_id: otherIdea.id, ...look })).user_buildable_craft,
+    (await reader.request(CraftByBuildableId, { buildable_id: otherIdea.id, ...pictureOptions }))
+      .user_buildable_craft,
   ).toBeNull()
 
-  later += 61_000
+  clockOffsetMs += 61_000
   const found: string[] = []
   let after: string | undefined
   for (;;) {
@@ -197,7 +205,7 @@ test('an idea shows its photos page by page, and to a user the newest of their o
       buildable_id: otherIdea.id,
       first: 2,
       after,
-      ...look,
+      ...pictureOptions,
     })
     const { edges, pageInfo, totalCount } = page.crafts_by_buildable!
     found.push(...edges.map((craft) => craft!.id))
@@ -213,7 +221,7 @@ test('an idea shows its photos page by page, and to a user the newest of their o
   expect(new Set(found).size).toBe(found.length)
 })
 
-test('who reports a photo never sees it again, who blocks somebody none of theirs', async () => {
+test('a reported photo is hidden from the user, and blocking its author hides all their photos', async () => {
   const tags = (await reader.request(GetAbuseTags, {})).abuse_report_tags!.tag_list!
   expect(tags.map((tag) => tag!.name)).toContain('block_user')
   for (const { lang_mapping } of tags as { lang_mapping: { lang_code: string; text: string }[] }[])
@@ -227,7 +235,7 @@ test('who reports a photo never sees it again, who blocks somebody none of their
     ])
 
   const [first, second, third] = [await post(), await post(), await post()]
-  later += 61_000
+  clockOffsetMs += 61_000
   const report = (craft_id: string, report_reason: string) =>
     reader.request(ReportCraftAbuse, { craft_id, report_reason })
   const visible = async (client: TestClient) => {
@@ -246,13 +254,13 @@ test('who reports a photo never sees it again, who blocks somebody none of their
   ])
   await report(first.id, 'advertising')
   await report(second.id, 'block_user')
-  const told = readFileSync(log, 'utf8').trim().split('\n')
-  expect(told.map((line) => JSON.parse(line) as object)).toMatchObject([
+  const reportLines = readFileSync(log, 'utf8').trim().split('\n')
+  expect(reportLines.map((line) => JSON.parse(line) as object)).toMatchObject([
     { post: `${server.url}/posts/${first.id}`, reason: 'advertising' },
     { post: `${server.url}/posts/${second.id}`, reason: 'block_user' },
   ])
   expect(await visible(reader)).toEqual([false, false, false])
-  expect(await countOf(reader, first.author!.id!)).toBe(0)
+  expect(await countPosts(reader, first.author!.id!)).toBe(0)
 
   for (const [id, reason] of [
     [third.id, 'advertising'],

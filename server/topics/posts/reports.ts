@@ -56,24 +56,24 @@ export const reportReasons: Record<string, Record<string, string>> = {
 }
 
 /** A table for each kind of thing, with its columns. */
-const reports = {
+const reportTables = {
   post: 'reports (user_id, post_id, reason, reported_at)',
   idea: 'design_reports (user_id, design_id, reason, reported_at)',
 }
 
-interface Reported {
-  readonly kind: keyof typeof reports
+interface ReportedItem {
+  readonly kind: keyof typeof reportTables
   readonly id: string
   readonly author: string
 }
 
 /** Asked again, because an answer was lost on its way, it changes nothing; who is blocked only then is blocked. */
-export function addReport(context: Context, { kind, id, author }: Reported, reason: string): void {
-  if (!Object.hasOwn(reportReasons, reason)) throw badInput('This is none of the reasons for a report')
+export function addReport(context: Context, { kind, id, author }: ReportedItem, reason: string): void {
+  if (!Object.hasOwn(reportReasons, reason)) throw badInput('This reason for a report is unknown')
   const { db, origin, userId, limits, now } = context
   const received = now().toISOString()
   const entry = { received, [kind]: `${origin}/${kind}s/${id}`, reason, userId }
-  const sql = `insert or ignore into ${reports[kind]} values (?, ?, ?, ?)`
+  const sql = `insert or ignore into ${reportTables[kind]} values (?, ?, ?, ?)`
   db.transaction(() => {
     // For whoever runs the server: nobody else can look at it and take it away.
     if (db.run(sql, userId, id, reason, received)) {

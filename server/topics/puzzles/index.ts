@@ -2,7 +2,7 @@ import { world } from '../../bricks/world'
 import { paginateArray } from '../../graphql/paging'
 import { findVisibleUser } from '../people/blocks'
 import type { Topic } from '../topic'
-import { lessonRoute, lessonSteps } from './lesson'
+import { lessonRoute, onboardingAssets } from './lesson'
 import {
   findPuzzle,
   ideaOfPuzzle,
@@ -14,7 +14,7 @@ import {
 } from './puzzle'
 import { saveSolution } from './solution'
 
-const backWidth = 384
+const cardWidth = 384
 
 export const puzzles: Topic = {
   name: 'puzzles',
@@ -40,7 +40,7 @@ export const puzzles: Topic = {
         const withBack = async (card: PuzzleWithSolution) => {
           const { active, inactive } = card.puzzle.back
           const sized = await Promise.all(
-            [active, inactive].map((path) => pictures.getSizedPicture(origin, path, backWidth)),
+            [active, inactive].map((path) => pictures.getSizedPicture(origin, path, cardWidth)),
           )
           return { puzzle: card, puzzle_back: { active_img: sized[0]!.url, inactive_img: sized[1]!.url } }
         }
@@ -93,7 +93,7 @@ export const puzzles: Topic = {
         media: solution?.photo ?? null,
       }),
       buildable: ({ puzzle }) => ({ idea: hideColours(ideaOfPuzzle(puzzle)) }),
-      onboarding_assets: ({ puzzle }, _args, { origin }) => lessonSteps(origin, puzzle.id),
+      onboarding_assets: ({ puzzle }, _args, { origin }) => onboardingAssets(origin, puzzle.id),
     },
   },
   routes: [lessonRoute],

@@ -14,8 +14,8 @@ export interface PuzzleWithSolution {
 }
 
 /** So many cards lie on the table at once. */
-const hand = 4
-const unplayed = 'not_started'
+const handSize = 4
+const notStarted = 'not_started'
 
 export function findPuzzle(id: string): { puzzle: Puzzle; deck: Deck } {
   for (const deck of world().decks) {
@@ -56,30 +56,34 @@ export function withSolutions(
 export async function dealCards(context: Context, source: SnBDataSource) {
   const stock = await stockOf(context, source)
   const scannedAt = lastScanAt(context, source)
-  const isSolvedHere = (card: PuzzleWithSolution) =>
+  const isSolvedWithThisPile = (card: PuzzleWithSolution) =>
     isSolved(card) && (card.solution!.solved_at ?? '') > scannedAt
   const isBegun = (card: PuzzleWithSolution) =>
-    !isSolved(card) && (card.solution?.progress ?? unplayed) !== unplayed
+    !isSolved(card) && (card.solution?.progress ?? notStarted) !== notStarted
   const cards = withSolutions(
     context,
     world().decks.flatMap(({ puzzles }) => puzzles),
-  ).filter((card) => canBuild(card.puzzle, stock) || isSolvedHere(card))
+  ).filter((card) => canBuild(card.puzzle, stock) || isSolvedWithThisPile(card))
   const unsolved = cards.filter((card) => !isSolved(card))
-  const solvedHere = cards
-    .filter(isSolvedHere)
+  const solvedWithThisPile = cards
+    .filter(isSolvedWithThisPile)
     .sort((a, b) => (a.solution!.solved_at! < b.solution!.solved_at! ? -1 : 1))
-  const dealt = [...solvedHere, ...unsolved.filter(isBegun), ...unsolved.filter((card) => !isBegun(card))]
-  const first = solvedHere.length - (solvedHere.length % hand)
-  const handFrom = (start: number) =>
-    dealt.slice(start, start + hand).sort((a, b) => a.puzzle.number - b.puzzle.number)
+  const dealt = [
+    ...solvedWithThisPile,
+    ...unsolved.filter(isBegun),
+    ...unsolved.filter((card) => !isBegun(card)),
+  ]
+  const handStart = solvedWithThisPile.length - (solvedWithThisPile.length % handSize)
+  const dealHand = (start: number) =>
+    dealt.slice(start, start + handSize).sort((a, b) => a.puzzle.number - b.puzzle.number)
   return {
     total_count: cards.length,
     unsolved_count: unsolved.length,
     is_onboarding_completed: [...solutionsOf(context.db, context.userId).values()].some(
       ({ progress }) => progress === 'solved',
     ),
-    deck: unsolved.length ? handFrom(first) : [],
-    next: handFrom(first + hand),
+    deck: unsolved.length ? dealHand(handStart) : [],
+    next: dealHand(handStart + handSize),
   }
 }
 

@@ -21,8 +21,8 @@ import { lessonRoute } from './lesson'
 
 const width = 327
 const decks = world().decks
-const [first, second] = [decks[0]!.puzzles, decks[1]!.puzzles]
-const partsFor = (puzzles: typeof first) =>
+const [firstDeck, secondDeck] = [decks[0]!.puzzles, decks[1]!.puzzles]
+const partsFor = (puzzles: typeof firstDeck) =>
   puzzles.flatMap(({ ideaId }) =>
     world()
       .ideas.get(ideaId)!
@@ -58,67 +58,67 @@ async function deal(client: TestClient, parts: string[]) {
   return feedOf(client, 'CURRENT')
 }
 
-test('a pile brings the puzzles that it can build, deck after deck', async () => {
+test('a pile leads to the puzzles that it is enough for, deck by deck', async () => {
   const client = await server.signIn()
   expect(await feedOf(client, 'CURRENT')).toMatchObject({ total_count: 0, unsolved_count: 0, ids: [] })
 
-  await scan(client, partsFor([...first, ...second]))
+  await scan(client, partsFor([...firstDeck, ...secondDeck]))
   const draft = await feedOf(client, 'DRAFT')
-  expect(draft.total_count).toBeGreaterThanOrEqual(first.length + second.length)
+  expect(draft.total_count).toBeGreaterThanOrEqual(firstDeck.length + secondDeck.length)
   expect((await feedOf(client, 'CURRENT')).total_count).toBe(0)
   await client.request(UseScanDraft, { scan_type: 'CURRENT' })
   const start = await feedOf(client, 'CURRENT')
-  expect(start.ids).toEqual(first.map(({ id }) => id))
-  expect(start.next_page_puzzles).toHaveLength(second.length)
+  expect(start.ids).toEqual(firstDeck.map(({ id }) => id))
+  expect(start.next_page_puzzles).toHaveLength(secondDeck.length)
   expect(start.is_onboarding_completed).toBe(false)
   for (const { puzzle_back } of start.puzzles as { puzzle_back: { active_img: string } }[])
     expect((await fetch(puzzle_back.active_img)).status).toBe(200)
 
-  for (const { id } of first)
+  for (const { id } of firstDeck)
     await client.request(SavePuzzleSolution, { puzzleId: id, progress: 'SOLVED', width })
   const next = await feedOf(client, 'CURRENT')
   expect(next).toMatchObject({
     total_count: start.total_count,
-    unsolved_count: start.unsolved_count - first.length,
+    unsolved_count: start.unsolved_count - firstDeck.length,
     is_onboarding_completed: true,
-    ids: second.map(({ id }) => id),
+    ids: secondDeck.map(({ id }) => id),
   })
 })
 
-test('what was begun comes first with any pile that holds its bricks, and keeps no other waiting', async () => {
+test('a started puzzle comes first if the pile has its bricks, and otherwise does not delay others', async () => {
   const client = await server.signIn()
-  const begun = second[1]!.id
-  await client.request(SavePuzzleSolution, { puzzleId: begun, progress: 'SOLVING', width })
-  const { ids } = await deal(client, partsFor([first[0]!]))
-  expect(ids).toContain(first[0]!.id)
-  expect(ids).not.toContain(begun)
-  expect((await deal(client, partsFor([...first, ...second]))).ids).toContain(begun)
-  const { rbr_puzzle } = await client.request(GetPuzzle, { id: begun, width })
+  const begunPuzzle = secondDeck[1]!.id
+  await client.request(SavePuzzleSolution, { puzzleId: begunPuzzle, progress: 'SOLVING', width })
+  const { ids } = await deal(client, partsFor([firstDeck[0]!]))
+  expect(ids).toContain(firstDeck[0]!.id)
+  expect(ids).not.toContain(begunPuzzle)
+  expect((await deal(client, partsFor([...firstDeck, ...secondDeck]))).ids).toContain(begunPuzzle)
+  const { rbr_puzzle } = await client.request(GetPuzzle, { id: begunPuzzle, width })
   expect(rbr_puzzle!.solution!.progress).toBe('solving')
 })
 
-test('cards are dealt by fours, only when no brick is missing, and each pile begins anew', async () => {
+test('four cards are dealt at a time, only complete ones, and a new scan starts a new round', async () => {
   const client = await server.signIn()
   const solve = (puzzleId: string) =>
     client.request(SavePuzzleSolution, { puzzleId, progress: 'SOLVED', width })
-  const lacking = partsFor([first[0]!])
-  expect((await deal(client, lacking.slice(1))).ids).not.toContain(first[0]!.id)
+  const partsOfFirst = partsFor([firstDeck[0]!])
+  expect((await deal(client, partsOfFirst.slice(1))).ids).not.toContain(firstDeck[0]!.id)
 
   // Albums are filled by and by: a hand takes cards from several.
-  const pile = partsFor([first[0]!, second[0]!, ...decks[2]!.puzzles])
+  const pile = partsFor([firstDeck[0]!, secondDeck[0]!, ...decks[2]!.puzzles])
   const dealt = await deal(client, pile)
   expect(dealt.ids).toHaveLength(4)
   expect(dealt.next_page_puzzles!.length).toBeGreaterThan(0)
   await solve(dealt.ids[1]!)
   expect((await feedOf(client, 'CURRENT')).ids).toEqual(dealt.ids)
-  const again = await deal(client, pile)
-  expect(again.ids).toHaveLength(4)
-  expect(again.ids).not.toContain(dealt.ids[1])
+  const nextDeal = await deal(client, pile)
+  expect(nextDeal.ids).toHaveLength(4)
+  expect(nextDeal.ids).not.toContain(dealt.ids[1])
 })
 
-test('a solution changes only where something is given, and its id alone removes the photo', async () => {
+test('saving a solution only changes the given fields, and the id alone removes the photo', async () => {
   const client = await server.signIn()
-  const puzzleId = first[0]!.id
+  const puzzleId = firstDeck[0]!.id
   const save = async (changes: object) =>
     (await client.request(SavePuzzleSolution, { puzzleId, width, ...changes })).update_puzzle_solution!
       .puzzle!.solution!
@@ -145,49 +145,52 @@ test('a solution changes only where something is given, and its id alone removes
     await expect(save(wrong)).rejects.toThrow(/BAD_USER_INPUT|NOT_FOUND/)
 })
 
-test('albums hold what was solved, new cards until they were looked at', async () => {
+test('albums contain solved puzzles, and mark new ones until the user has looked at them', async () => {
   const client = await server.signIn()
   const reader = await server.signIn()
   const userId = ((await client.sendQuery('{ user { id } }')).data as { user: { id: string } }).user.id
-  const albums = async (asker: TestClient) =>
-    (await asker.request(GetPuzzleCollections, { first: 16, after: '', userId, width }))
+  const albums = async (viewer: TestClient) =>
+    (await viewer.request(GetPuzzleCollections, { first: 16, after: '', userId, width }))
       .rbr_puzzle_collections!
   expect(await albums(client)).toMatchObject({
     totalCount: 0,
     total_solved_puzzles: 0,
     has_unviewed_cards: false,
   })
-  await client.request(SavePuzzleSolution, { puzzleId: second[0]!.id, progress: 'SOLVED', image, width })
+  await client.request(SavePuzzleSolution, { puzzleId: secondDeck[0]!.id, progress: 'SOLVED', image, width })
   const found = await albums(client)
   expect(found).toMatchObject({ totalCount: 1, total_solved_puzzles: 1, has_unviewed_cards: true })
   expect(found.collections![0]).toMatchObject({ name: decks[1]!.name })
-  expect(found.collections![0]!.puzzles).toHaveLength(second.length)
+  expect(found.collections![0]!.puzzles).toHaveLength(secondDeck.length)
   await client.request(ViewPuzzleSolutions, {})
   expect((await albums(client)).has_unviewed_cards).toBe(false)
 
   // Others see what is solved, but not the photo of it.
-  await client.request(SavePuzzleSolution, { puzzleId: second[1]!.id, progress: 'SOLVING', image, width })
-  const seen = async () => {
+  await client.request(SavePuzzleSolution, { puzzleId: secondDeck[1]!.id, progress: 'SOLVING', image, width })
+  const readAsOther = async () => {
     const { collections, ...counts } = await albums(reader)
     expect(counts).toMatchObject({ total_solved_puzzles: 1, has_unviewed_cards: false })
     return collections![0]!.puzzles!.slice(0, 2).map((puzzle) => puzzle!.solution!)
   }
-  expect(await seen()).toMatchObject([{ progress: 'solved', media: null }, { progress: 'not_started' }])
+  expect(await readAsOther()).toMatchObject([
+    { progress: 'solved', media: null },
+    { progress: 'not_started' },
+  ])
   expect((await albums(client)).collections![0]!.puzzles![0]!.solution!.media).not.toBeNull()
 })
 
-test('the first puzzle is explained with its own bricks, but not with its outline, which is a hint', async () => {
+test('the first puzzle is explained with its own bricks, but without its outline, which is a hint', async () => {
   const client = await server.signIn()
   const lessonOf = async (id: string) => {
     const { puzzle } = await client.request(GetPuzzleOnboarding, { id })
     const pictures = puzzle!.onboarding_assets!.map(async (asset) => {
-      const answer = await fetch(asset!.step_img_url!)
-      expect(answer.headers.get('content-type')).toBe('image/webp')
-      return [asset!.step_number, Buffer.from(await answer.arrayBuffer()).toString('base64')] as const
+      const response = await fetch(asset!.step_img_url!)
+      expect(response.headers.get('content-type')).toBe('image/webp')
+      return [asset!.step_number, Buffer.from(await response.arrayBuffer()).toString('base64')] as const
     })
     return new Map(await Promise.all(pictures))
   }
-  const [one, other] = [await lessonOf(first[0]!.id), await lessonOf(first[2]!.id)]
+  const [one, other] = [await lessonOf(firstDeck[0]!.id), await lessonOf(firstDeck[2]!.id)]
   expect([...one.keys()]).toEqual([2, 3, 4, 5, 6])
   expect([...one.keys()].filter((step) => one.get(step) === other.get(step))).toEqual([4, 6])
   expect((await fetch(`${server.url}/puzzles/none/lesson/2.webp`)).status).toBe(404)
@@ -195,8 +198,8 @@ test('the first puzzle is explained with its own bricks, but not with its outlin
 
 test('draws a lesson picture without waiting for all those that another client requests', async () => {
   const request = async (address: string, id: string, step: number) => {
-    const incoming = new HttpRequest('GET', server.url, new Headers(), address)
-    return lessonRoute.handle(incoming, server.services, { id, step: `${step}.webp` })
+    const httpRequest = new HttpRequest('GET', server.url, new Headers(), address)
+    return lessonRoute.handle(httpRequest, server.services, { id, step: `${step}.webp` })
   }
   const ids = decks.flatMap(({ puzzles }) => puzzles.map(({ id }) => id)).slice(-60)
   let drawn = 0

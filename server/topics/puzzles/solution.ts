@@ -37,15 +37,15 @@ export async function saveSolution(
 ): Promise<void> {
   const { db, pictures, limits, now } = context
   const { puzzle_id: id, image, progress, client_hints: hints } = changes
-  if (hints != null && !isObject(hints)) throw badInput('The hints are no JSON object')
+  if (hints != null && !isValidHints(hints)) throw badInput('The hints must be a short JSON object')
   if (hints != null) limits.assertDiskSpace()
   const photo = image == null ? null : await saveUserPhoto(context, readUploadedPhoto(context, image))
-  const removes = image == null && progress == null && hints == null
+  const removesPhoto = image == null && progress == null && hints == null
 
   const { userId } = context
   const old = solutionsOf(db, userId).get(id)
   // A phone that was away may tell late how far it had come; what is solved stays so.
-  const next =
+  const newProgress =
     old?.progress === 'solved' ? old.progress : (progress?.toLowerCase() ?? old?.progress ?? 'not_started')
   db.run(
     `insert into solutions (user_id, puzzle_id, progress, hints, photo, is_viewed, solved_at)
@@ -54,17 +54,17 @@ export async function saveSolution(
        is_viewed = excluded.is_viewed, solved_at = excluded.solved_at`,
     userId,
     id,
-    next,
+    newProgress,
     hints ?? old?.hints ?? null,
-    photo ?? (removes ? null : (old?.photo ?? null)),
+    photo ?? (removesPhoto ? null : (old?.photo ?? null)),
     // A card that was just solved is turned over in the album.
-    next === old?.progress ? !!old.is_viewed : false,
-    next === 'solved' ? (old?.solved_at ?? now().toISOString()) : null,
+    newProgress === old?.progress ? !!old.is_viewed : false,
+    newProgress === 'solved' ? (old?.solved_at ?? now().toISOString()) : null,
   )
-  if (old?.photo && (photo || removes)) await pictures.removePhoto(old.photo)
+  if (old?.photo && (photo || removesPhoto)) await pictures.removePhoto(old.photo)
 }
 
-function isObject(text: string): boolean {
+function isValidHints(text: string): boolean {
   if (text.length > maxHintsLength) return false
   try {
     const value: unknown = JSON.parse(text)

@@ -41,7 +41,7 @@ function trackNewestPhoto({ db, account }: Context): () => void {
   db.run('update accounts set scans_sent = scans_sent + 1 where id = ?', account)
   const ownCount = readCount()
   return () => {
-    if (readCount() !== ownCount) throw badInput('A newer photo has taken the place of this one')
+    if (readCount() !== ownCount) throw badInput('A newer photo has replaced this one')
   }
 }
 
@@ -128,6 +128,6 @@ function findLatestScan({ db, userId, account }: Context): ScanRow {
     userId,
     account,
   )
-  if (!latest) throw badInput('There is no scan to keep')
+  if (!latest) throw badInput('There is no scan to save')
   return latest
 }

@@ -72,7 +72,7 @@ export async function addPieceInBox(
   partId: string = randomUUID(),
 ): Promise<Piece | undefined> {
   const { db, pictures, recogniser, limits } = context
-  if (partId.length > maxIdLength) throw badInput('This is no id of a part')
+  if (partId.length > maxIdLength) throw badInput('The id of the part is too long')
   const box = clampBox(input)
   const scan = findOwnScan(context, scanId)
   limits.limitBoxes(context)

@@ -41,7 +41,7 @@ export const scans: Topic = {
       },
       use_scan_draft: async (_root, { scan_type, scan_number, scan_name, scan_id }, context) => {
         if (scan_type !== 'CURRENT' && scan_type !== 'POM')
-          throw badInput('A scan is kept for quick play or as a pocket')
+          throw badInput('A draft can only become a quick-play scan or a pocket')
         const kind = scan_type === 'POM' ? 'pocket' : 'current'
         const { id, pocket } = await commitDraft(context, {
           id: scan_id,

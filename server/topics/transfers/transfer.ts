@@ -18,10 +18,10 @@ interface Transfer {
 export function offerScans(context: Context, given: readonly (string | null)[]): Transfer {
   const { db, userId, now } = context
   const ids = [...new Set(given)].filter((id) => id !== null)
-  if (!ids.length) throw badInput('There are no scans to hand over')
+  if (!ids.length) throw badInput('No scans are given')
   for (const scan of ids.map((id) => findOwnScan(context, id))) {
-    if (scan.kind !== 'pocket') throw badInput('Only pockets can be handed over')
-    if (scan.export_id) throw badInput('One of the scans is being handed over already')
+    if (scan.kind !== 'pocket') throw badInput('Only pockets can be offered to others')
+    if (scan.export_id) throw badInput('One of the scans is already offered to another user')
   }
   const transfer = { id: randomUUID(), preview_id: randomUUID(), sender_id: userId, receiver_id: null }
   db.transaction(() => {
@@ -57,8 +57,8 @@ export function offeredScans(db: Database, id: string): ScanRow[] {
 export function acceptTransfer({ db, userId }: Context, id: string): void {
   const transfer = db.get<Transfer>('select * from transfers where id = ?', id)
   if (transfer?.receiver_id === userId) return
-  if (transfer?.receiver_id) throw badInput('These scans have been accepted by somebody else')
-  if (transfer?.sender_id === userId) throw badInput('These scans are yours already')
+  if (transfer?.receiver_id) throw badInput('These scans were accepted by another user')
+  if (transfer?.sender_id === userId) throw badInput('These scans already belong to this user')
   offeredScans(db, id)
   db.transaction(() => {
     db.run('update scans set user_id = ?, export_id = null where export_id = ?', userId, id)

@@ -60,7 +60,7 @@ test('offered scans move to who accepts them, once', async () => {
   expect((await pocketsOf(sender)).map((scan) => scan.export)).toEqual([export_id, export_id])
   const preview = await receiver.request(PreviewImportScans, { export_id, width })
   expect(preview.scans_export_preview!.map((scan) => scan!.total_parts)).toEqual([3, 3])
-  await expect(sender.request(AcceptImport, { export_id })).rejects.toThrow('yours already')
+  await expect(sender.request(AcceptImport, { export_id })).rejects.toThrow('already belong')
 
   // The second request stands for one whose answer got lost.
   for (let time = 0; time < 2; time++)
@@ -70,7 +70,7 @@ test('offered scans move to who accepts them, once', async () => {
     expect.arrayContaining(scans.map((id) => [id, null])),
   )
   const third = await server.signIn()
-  await expect(third.request(AcceptImport, { export_id })).rejects.toThrow('by somebody else')
+  await expect(third.request(AcceptImport, { export_id })).rejects.toThrow('by another user')
   await expect(third.request(PreviewImportScans, { export_id, width })).rejects.toThrow('NOT_FOUND')
 })
 
