@@ -2,9 +2,7 @@ import type { Database } from '../store/database'
 import type { Route } from '../http/router'
 import type { Resolvers } from '../schema.generated'
 
-/**
- * SQL that changes the tables, and the day it was written: "2027-01-31". The first migrations have no day.
- */
+/** SQL that changes the tables, and the day it was written: "2027-01-31". The first ones have no day. */
 export type Migration = string | { readonly day: string; readonly sql: string }
 
 /** A subject of the server, such as scans or posts. Its folder contains its tables, resolvers and routes. */

@@ -5,8 +5,9 @@ import { tryFindIdea } from '../ideas/find'
 import type { Post } from './post'
 
 /**
- * What a post shows. When the idea is gone, the post keeps its title and picture, and the idea has no id. For the photo of
- * an idea that a user had sent in stands the post itself.
+ * Returns the idea that a post shows. If the idea was deleted, the result has no id, but the title and
+ * picture that were saved with the post. The photo of a submitted idea is deleted with it, so the photo of
+ * the post replaces it.
  */
 export function ideaOfPost(context: Viewer, { ideaId, picture }: Post): Idea {
   const idea = tryFindIdea(context, ideaId)

@@ -12,7 +12,7 @@ import { assertNotBarred } from '../people/profile'
 import { savePostedIdea } from './idea'
 import { addReport } from './reports'
 
-/** A user's photo of something built. */
+/** A user's photo of something they have built. */
 export interface Post {
   readonly id: string
   readonly author: string
@@ -25,19 +25,19 @@ export interface Post {
 type PostViewer = Viewer & Pick<Context, 'now' | 'settings'>
 
 /**
- * In all SQL here `?1` is the one who looks, and posts between the times `?2` and `?3` are under review: there is nobody
- * here to look at photos, so they are approved after a while.
+ * Parameters `?1` to `?3` of the SQL below: the user who views the posts, and the times between which a post
+ * is under review. There are no reviewers, so posts are approved after a while.
  */
 const commonParameters = ({ now, settings, userId = '' }: PostViewer) =>
   [userId, new Date(now().getTime() - settings.reviewTimeMs).toISOString(), now().toISOString()] as const
 
-/** Not what was posted later than now, before the clock was set back. */
+/** Posts with a time in the future, from before the clock was set back, count as approved. */
 const isUnderReview = `status = 'PENDING' and posted_at > ?2 and posted_at <= ?3`
 
 const postColumns = `id, author_id author, idea_id ideaId, picture, posted_at postedAt,
   iif(status = 'PENDING' and not (${isUnderReview}), 'APPROVED', status) status`
 
-/** The few posts that somebody does not see, so that the many others needn't be looked at to be counted. */
+/** Posts that the user `?1` doesn't see. Only few are hidden, so this is faster than selecting the others. */
 const hiddenPostsSql = `
   select id from posts where ${isUnderReview} and author_id <> ?1
   union all select id from posts where status not in ('APPROVED', 'PENDING')
@@ -57,7 +57,7 @@ export function postsOfIdea(context: Context, ideaId: string, args: PageArgument
   return readPosts(context, args, { name: 'idea', where, parameter: ideaId })
 }
 
-/** All of one's own, whatever became of them. */
+/** Returns all own posts of the signed-in user, but only the visible ones of other users. */
 export function postsOfUser(context: Context, user: string, args: PageArguments): Page<Post> {
   const isOwn = user === context.userId
   const where = isOwn ? 'author_id = ?4' : `author_id = ?4 and id not in (${hiddenPostsSql})`
@@ -67,13 +67,13 @@ export function postsOfUser(context: Context, user: string, args: PageArguments)
 interface PostList {
   readonly name: string
   readonly where: string
-  /** What `?4` stands for. */
+  /** Value for `?4`. */
   readonly parameter?: string
-  /** Where there is a quicker way than to count all that `where` lets through. */
+  /** Counts the posts, if there is a faster way than checking `where` for all of them. */
   readonly countSql?: string
 }
 
-/** Newest first. */
+/** Returns the newest posts first. */
 function readPosts(context: Context, args: PageArguments, list: PostList): Page<Post> {
   const { db } = context
   const { name, where, parameter, countSql = `select count(*) count from posts where ${where}` } = list
@@ -110,7 +110,7 @@ export function newestOwnPost(context: Context, ideaId: string): Post | undefine
   )
 }
 
-/** Whoever sends the same photo again, because the answer was lost on its way, gets the post that there is. */
+/** Posts a photo. If the app repeats the request after a lost response, the existing post is returned. */
 export async function addPost(context: Context, ideaId: string, photo: Uint8Array): Promise<Post> {
   const { db, pictures, limits, now } = context
   assertNotBarred(context)
@@ -145,7 +145,7 @@ export async function addPost(context: Context, ideaId: string, photo: Uint8Arra
   return findExistingPost()!
 }
 
-/** Only one's own: false for any other. */
+/** Returns false if the user has no post with this id. */
 export async function deletePost({ db, userId, pictures }: Context, id: string): Promise<boolean> {
   const post = db.get<{ picture: string }>(
     'select picture from posts where id = ? and author_id = ?',
@@ -158,7 +158,7 @@ export async function deletePost({ db, userId, pictures }: Context, id: string):
   return true
 }
 
-/** Answers whether the user likes the post now. */
+/** Returns whether the user likes the post now. */
 export function toggleLike(context: Context, id: string): boolean {
   const { db, userId, now } = context
   const post = findPost(context, id)
@@ -174,7 +174,7 @@ export function toggleLike(context: Context, id: string): boolean {
   })
 }
 
-/** Also what one has reported already, and so doesn't see any more. */
+/** Users can report a post again, for example to block its author, although it is already hidden. */
 export function reportPost(context: Context, id: string, reason: string): void {
   const { db, userId } = context
   const reported = db.get<{ author: string }>(

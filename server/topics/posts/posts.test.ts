@@ -76,7 +76,7 @@ test('other users only see a photo once it is approved, after a minute', async (
   const own = await author.request(GetUserCrafts, { pageSize: 9999, cursor: '', ...pictureOptions })
   expect(own.user!.rbr_crafts!.edges[0]!.review_status).toBe('APPROVED')
 
-  // Nor does one wait for a time that came before the clock was set back.
+  // A post with a time in the future, from before the clock was set back, is visible immediately.
   clockOffsetMs += 1_800_000
   const postFromFuture = await post()
   clockOffsetMs -= 1_800_000
@@ -209,7 +209,7 @@ test('an idea shows its photos page by page, and users their own newest one', as
     })
     const { edges, pageInfo, totalCount } = page.crafts_by_buildable!
     found.push(...edges.map((craft) => craft!.id))
-    // What is posted meanwhile must not move the pages.
+    // New posts must not move the pages.
     if (found.length === 2) await post(otherIdea.id)
     if (!pageInfo.hasNextPage) {
       expect(totalCount).toBe(found.length)
@@ -243,7 +243,7 @@ test('a reported photo is hidden from the user, and blocking its author hides al
     return [first, second, third].map(({ id }) => ids.includes(id))
   }
   const log = join(server.dataFolder, 'logs/reports.jsonl')
-  // As long as whoever runs the server can't be told, it isn't done.
+  // A report fails if it can't be logged for the operator.
   mkdirSync(log, { recursive: true })
   await expect(report(first.id, 'advertising')).rejects.toThrow('INTERNAL_SERVER_ERROR')
   rmdirSync(log)
@@ -274,7 +274,7 @@ test('a reported photo is hidden from the user, and blocking its author hides al
   await other.request(BlockUser, { user_id: first.author!.id! })
   expect(await visible(other)).toEqual([false, false, false])
 
-  // Whoever has reported a photo can still block its author by it.
+  // Users can still block the author through a photo that they have reported before.
   const another = await server.signIn()
   for (const report_reason of ['advertising', 'block_user'])
     await another.request(ReportCraftAbuse, { craft_id: third.id, report_reason })

@@ -3,7 +3,7 @@ import { badInput } from '../../graphql/errors'
 import { writeLog } from '../app/log'
 import { blockUser } from '../people/blocks'
 
-/** Why a photo or an idea can be reported. The last one hides all that its author shows. */
+/** Reasons for reporting a post or an idea, in all languages. `block_user` also blocks the author. */
 export const reportReasons: Record<string, Record<string, string>> = {
   not_a_build: {
     en: 'Not a brick build',
@@ -55,7 +55,7 @@ export const reportReasons: Record<string, Record<string, string>> = {
   },
 }
 
-/** A table for each kind of thing, with its columns. */
+/** Tables with the reports of posts and ideas, with their columns. */
 const reportTables = {
   post: 'reports (user_id, post_id, reason, reported_at)',
   idea: 'design_reports (user_id, design_id, reason, reported_at)',
@@ -67,7 +67,7 @@ interface ReportedItem {
   readonly author: string
 }
 
-/** Asked again, because an answer was lost on its way, it changes nothing; who is blocked only then is blocked. */
+/** Saves a report. Repeating it changes nothing, but the reason `block_user` always blocks the author. */
 export function addReport(context: Context, { kind, id, author }: ReportedItem, reason: string): void {
   if (!Object.hasOwn(reportReasons, reason)) throw badInput('This reason for a report is unknown')
   const { db, origin, userId, limits, now } = context
@@ -75,7 +75,7 @@ export function addReport(context: Context, { kind, id, author }: ReportedItem, 
   const entry = { received, [kind]: `${origin}/${kind}s/${id}`, reason, userId }
   const sql = `insert or ignore into ${reportTables[kind]} values (?, ?, ?, ?)`
   db.transaction(() => {
-    // For whoever runs the server: nobody else can look at it and take it away.
+    // Only the operator can delete the reported post or idea, and reads this log.
     if (db.run(sql, userId, id, reason, received)) {
       limits.newComplaint(context)
       writeLog(context, 'reports', [entry])

@@ -6,10 +6,10 @@ import type { Route } from '../../http/router'
 import { Queue } from '../../queue'
 import { findPuzzle, ideaOfPuzzle } from './puzzle'
 
-/** Stands in for the user's own puzzle, whose outline is a hint. */
+/** Shown instead of the user's own puzzle, whose outline is a hint that they have to choose. */
 const exampleModel = 'pages/lesson.webp'
 
-/** The pictures that explain the game with the bricks of the user's own puzzle. Step 1 is its card. */
+/** Draws the pictures that explain the game, with the bricks of the user's puzzle. Step 1 is its card. */
 const drawStep: Record<number, (idea: Idea) => Promise<Buffer>> = {
   2: (idea) => drawParts(idea.parts, 296),
   3: (idea) => drawParts(idea.parts, 296, true),
@@ -21,7 +21,7 @@ const drawStep: Record<number, (idea: Idea) => Promise<Buffer>> = {
 const picturesFolder = fileURLToPath(new URL('../../pictures/', import.meta.url))
 const transparent = { r: 0, g: 0, b: 0, alpha: 0 }
 const outlineColour = '#333130'
-/** Of all pictures but the last. */
+/** Width of all pictures except the last. */
 const pictureWidth = 654
 const tileSize = 190
 const tileGap = 24
@@ -34,7 +34,7 @@ export function onboardingAssets(origin: string, puzzleId: string) {
   }))
 }
 
-/** Each takes threads that also read files. There are some hundred small pictures, each drawn once. */
+/** Draws one picture at a time, because drawing takes threads that also read files. */
 const queue = new Queue(1)
 const pictureCache = new Map<string, Buffer>()
 
@@ -46,7 +46,8 @@ export const lessonRoute: Route = {
     if (!draw) throw new HttpError(404, 'NOT_FOUND', 'There is no such picture')
     const idea = ideaOfPuzzle(findPuzzle(id!).puzzle)
     const cacheKey = `${idea.id} ${number}`
-    // Each in their own turn: else whoever asks for all of them has everybody wait for the last.
+    // Pictures wait in the queue one by one. Otherwise a client that requests all of them would block the
+    // others.
     const drawIfMissing = async () => {
       const picture = pictureCache.get(cacheKey) ?? (await draw(idea))
       pictureCache.set(cacheKey, picture)
@@ -63,7 +64,7 @@ export const lessonRoute: Route = {
   },
 }
 
-/** Three of the parts side by side, the first of them on a chosen tile if asked for. */
+/** Draws up to three parts side by side. `isChosen`: whether to highlight the first one. */
 async function drawParts(parts: readonly PartCount[], height: number, isChosen = false): Promise<Buffer> {
   const shown = [...new Set(parts.map(({ part }) => part))].slice(0, 3)
   const left = (pictureWidth - shown.length * tileSize - (shown.length - 1) * tileGap) / 2
@@ -86,7 +87,7 @@ async function drawParts(parts: readonly PartCount[], height: number, isChosen =
   return createCanvas(pictureWidth, height).composite(layers.flat()).webp().toBuffer()
 }
 
-/** The finished model, or only its outline. */
+/** Draws the finished model, or only its outline. */
 async function drawModel(path: string, width: number, height: number, isOutline = false): Promise<Buffer> {
   const model = await loadPicture(path, width, height)
   if (!isOutline) return model

@@ -7,13 +7,13 @@ import { catalogueColour } from '../parts/pictures'
 import { lastScanAt, stockOf, type Stock } from '../parts/stock'
 import { publicSolutions, solutionsOf, type Solution } from './solution'
 
-/** A puzzle with what one user made of it. */
+/** A puzzle with a user's solution. */
 export interface PuzzleWithSolution {
   readonly puzzle: Puzzle
   readonly solution: Solution | undefined
 }
 
-/** So many cards lie on the table at once. */
+/** Number of cards that the user plays at the same time. */
 const handSize = 4
 const notStarted = 'not_started'
 
@@ -29,7 +29,7 @@ export function ideaOfPuzzle(puzzle: Puzzle): Idea {
   return world().ideas.get(puzzle.ideaId)!
 }
 
-/** Any colour will do, and the right ones would give the answer away. */
+/** Shows the parts in a neutral colour: any colour will do, and the right ones would reveal the solution. */
 export function hideColours(idea: Idea): Idea {
   const pages = idea.pages.map((page) => ({
     ...page,
@@ -49,9 +49,9 @@ export function withSolutions(
 }
 
 /**
- * Deals the cards whose bricks all lie in the pile. What was begun comes first; without its bricks it would only keep the
- * others waiting, so it comes back together with them. What was solved with this pile keeps its place until the whole hand
- * is solved, even if a brick has been corrected meanwhile.
+ * Returns the cards to play now and the ones after them. Only puzzles whose bricks are all in the pile are
+ * dealt, started ones first. Cards that were solved with this pile stay until all cards of the hand are
+ * solved, even if the user has corrected a brick since.
  */
 export async function dealCards(context: Context, source: SnBDataSource) {
   const stock = await stockOf(context, source)
@@ -87,7 +87,10 @@ export async function dealCards(context: Context, source: SnBDataSource) {
   }
 }
 
-/** A puzzle with a missing brick can't be played: nobody knows yet what could take its place. */
+/**
+ * Whether the user has all parts. With a missing part the puzzle can't be played, because the user doesn't
+ * know yet what could replace it.
+ */
 export function canBuild(puzzle: Puzzle, stock: Stock): boolean {
   const idea = ideaOfPuzzle(puzzle)
   return match(idea, stock, null).count === idea.partCount

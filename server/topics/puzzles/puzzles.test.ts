@@ -31,7 +31,7 @@ const partsFor = (puzzles: typeof firstDeck) =>
 
 let server: TestServer
 let image: string
-/** What the next photos show. */
+/** Part numbers that the recogniser finds in the next photos. */
 let pile: string[] = []
 beforeAll(async () => {
   const recogniser = fakeRecogniser([])
@@ -104,7 +104,7 @@ test('four cards are dealt at a time, only complete ones, and a new scan starts 
   const partsOfFirst = partsFor([firstDeck[0]!])
   expect((await deal(client, partsOfFirst.slice(1))).ids).not.toContain(firstDeck[0]!.id)
 
-  // Albums are filled by and by: a hand takes cards from several.
+  // The four cards can come from different collections.
   const pile = partsFor([firstDeck[0]!, secondDeck[0]!, ...decks[2]!.puzzles])
   const dealt = await deal(client, pile)
   expect(dealt.ids).toHaveLength(4)
@@ -131,7 +131,7 @@ test('saving a solution only changes the given fields, and the id alone removes 
   })
   const solved = await save({ progress: 'SOLVED', image })
   expect(solved).toMatchObject({ progress: 'solved', used_hints: hints })
-  // A phone that was away tells late how far it had come.
+  // A phone that was offline may report older progress later.
   expect(await save({ progress: 'SOLVING' })).toMatchObject({ progress: 'solved' })
   const { url } = solved.media!.main_image!
   expect((await fetch(url!)).status).toBe(200)
@@ -165,7 +165,7 @@ test('albums contain solved puzzles, and mark new ones until the user has looked
   await client.request(ViewPuzzleSolutions, {})
   expect((await albums(client)).has_unviewed_cards).toBe(false)
 
-  // Others see what is solved, but not the photo of it.
+  // Other users see which puzzles are solved, but not the photos.
   await client.request(SavePuzzleSolution, { puzzleId: secondDeck[1]!.id, progress: 'SOLVING', image, width })
   const readAsOther = async () => {
     const { collections, ...counts } = await albums(reader)

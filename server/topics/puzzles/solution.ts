@@ -24,13 +24,13 @@ export function solutionsOf(db: Database, user: string): Map<string, Solution> {
   return new Map(rows.map((row) => [row.puzzle_id, row]))
 }
 
-/** What others see: what is solved. The photo of it is its owner's alone: nobody reviews it. */
+/** Returns what other users may see: the solved puzzles, without photos, because nobody reviews these. */
 export function publicSolutions(db: Database, user: string): Map<string, Solution> {
   const solved = [...solutionsOf(db, user).values()].filter(({ progress }) => progress === 'solved')
   return new Map(solved.map((one) => [one.puzzle_id, { ...one, photo: null }]))
 }
 
-/** Changes only what is given; the puzzle's id alone takes the photo away. */
+/** Changes only the given fields. If only the id of the puzzle is given, the photo is removed. */
 export async function saveSolution(
   context: Context,
   changes: MutationUpdate_Puzzle_SolutionArgs,
@@ -44,7 +44,7 @@ export async function saveSolution(
 
   const { userId } = context
   const old = solutionsOf(db, userId).get(id)
-  // A phone that was away may tell late how far it had come; what is solved stays so.
+  // A phone that was offline may report older progress later, but solved puzzles stay solved.
   const newProgress =
     old?.progress === 'solved' ? old.progress : (progress?.toLowerCase() ?? old?.progress ?? 'not_started')
   db.run(
@@ -57,7 +57,7 @@ export async function saveSolution(
     newProgress,
     hints ?? old?.hints ?? null,
     photo ?? (removesPhoto ? null : (old?.photo ?? null)),
-    // A card that was just solved is turned over in the album.
+    // The collection marks a card as new after it was solved.
     newProgress === old?.progress ? !!old.is_viewed : false,
     newProgress === 'solved' ? (old?.solved_at ?? now().toISOString()) : null,
   )
