@@ -8,7 +8,7 @@ export async function fetchUserPartsInfo(api: Api, onStale: OnStale | null = nul
   return toUserPartsInfo(parts)
 }
 
-/** High enough for zooming in. */
+/** Large enough for zooming in. */
 const photoWidthPx = 2048
 
 /** Loads the photo of the user's quick-play pile. Returns null if there is none. */

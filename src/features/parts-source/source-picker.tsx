@@ -10,7 +10,7 @@ import styles from './source-picker.module.css'
 import { SourceRow } from './source-row'
 import { hasParts, type UserPartsDataBloc } from './user-parts-bloc'
 
-/** A pinned picker shrinks from 76px to 28px, plus the safe area at the top. */
+/** A pinned picker shrinks by this height, from 76px to 28px. */
 const maxShrinkPx = 48
 
 interface PartsSourcePickerProps {

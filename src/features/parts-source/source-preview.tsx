@@ -12,8 +12,8 @@ interface PartsSourcePreviewProps {
 }
 
 /**
- * Shows pictures of the scan, the sets or the pockets in a square of 52px, framed by cutting marks. Their
- * colour is `--marks`.
+ * Shows pictures of the scan, the sets or the pockets in a square of 52px, framed by cutting marks. The
+ * CSS property `--marks` sets their colour.
  */
 export function PartsSourcePreview({ mode, items }: PartsSourcePreviewProps) {
   return (

@@ -122,7 +122,7 @@ interface ScanChange {
 }
 
 export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
-  // The count is sent right after changed parts. As an idempotent mutation, it would cancel their retry.
+  // The count is sent right after changed parts. Another idempotent mutation would cancel their retry.
   const isIdempotent = change.verifiedPartCount === undefined
   const { update_pom_scan: response } = await api.request(
     PomUpdateScan,

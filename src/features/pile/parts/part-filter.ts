@@ -52,7 +52,7 @@ export function countColours(
     }))
 }
 
-/** Returns the filters that the user can select. "any" requires both opaque and transparent bricks. */
+/** Returns the filters that the user can select. "any" is offered only if the bricks differ in transparency. */
 export function transparencyFiltersFor(parts: readonly PilePart[]): readonly TransparencyFilter[] {
   const isTransparent = parts.some((part) => part.isTransparent)
   const isOpaque = parts.some((part) => !part.isTransparent)

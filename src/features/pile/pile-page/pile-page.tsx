@@ -26,7 +26,7 @@ import { groupParts } from './pile-groups'
 import type { PilePageBloc } from './pile-page-bloc'
 import styles from './pile-page.module.css'
 
-/** Shows the bricks of a scan in an open zip bag. */
+/** Shows the bricks of a scan. The page looks like an open zip bag. */
 export function PilePage({ page }: { page: PilePageBloc }) {
   const t = useText()
   const navigator = useNavigator()
