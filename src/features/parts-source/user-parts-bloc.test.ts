@@ -67,9 +67,9 @@ it.each([
     'single',
     'single',
   ],
-] as const)('ideas are matched against %s', async (_, bricks, stored, wanted, expected) => {
+] as const)('ideas are matched against %s', async (_, bricks, stored, scanSource, expected) => {
   const { parts } = createUserParts(bricks, stored)
-  await parts.load(wanted)
+  await parts.load(scanSource)
   expect(parts.state).toMatchObject({ status: 'success', selectedSource: expected })
 })
 

@@ -135,11 +135,11 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   /** Sends `PartsChanged` if another phone of the user has changed the parts. */
   async checkOtherDevices(): Promise<void> {
     const { api, events } = this.services
-    const { status, data: before } = this.state
+    const { status, data: previousData } = this.state
     if (status !== 'success') return
     try {
       const data = await fetchUserPartsInfo(api)
-      if (this.state.data === before && !isEqual(data, before))
+      if (this.state.data === previousData && !isEqual(data, previousData))
         events.send('PartsChanged', { isElsewhere: true })
     } catch (error) {
       // A failed check in the background isn't shown. The next one will do.

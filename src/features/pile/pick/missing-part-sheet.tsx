@@ -29,10 +29,10 @@ function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions
     () => new MyPartsBloc(services, { group: part.categoryGroup, category: part.categoryName }),
   )
   const [takenCount, handleTaken] = useTakenCount(part, onTaken)
-  const openReplacement = async (other: CatalogPart) => {
+  const openReplacement = async (replacement: CatalogPart) => {
     const isDone = await openPartSheet({
       services,
-      part: { ...other, quantity: part.quantity, userQuantity: takenCount },
+      part: { ...replacement, quantity: part.quantity, userQuantity: takenCount },
       replacedPart: part,
       onTaken: handleTaken,
     })
@@ -40,7 +40,7 @@ function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions
   }
   return (
     <div className={styles.sheet}>
-      <PartsCabinet parts={myParts} onPartTap={(other) => void openReplacement(other)}>
+      <PartsCabinet parts={myParts} onPartTap={(replacement) => void openReplacement(replacement)}>
         <TopBar
           title={
             <span className={styles.title}>

@@ -23,7 +23,7 @@ export class PilePageBloc extends PartsPageBloc {
         services.scans,
         ({ ownScans }) => ownScans.some(({ id }) => id === scanId),
         // Another phone may have deleted the pocket, or offered it to another user.
-        (isThere) => isThere || void this.load(),
+        (exists) => exists || void this.load(),
       ),
       services.events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
         if (scanId !== this.state.scans[0]?.id) return

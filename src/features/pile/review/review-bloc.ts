@@ -200,10 +200,10 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
    * with it. In all other cases the result is empty.
    */
   nextDoubtful(namedParts: readonly PilePart[]): readonly PilePart[] {
-    const [last] = namedParts
-    if (!last || namedParts.length > 1 || !isDoubtful(last)) return []
+    const [namedPart] = namedParts
+    if (!namedPart || namedParts.length > 1 || !isDoubtful(namedPart)) return []
     const { parts } = this.pile.state
-    const index = parts.findIndex(({ partId }) => partId === last.partId)
+    const index = parts.findIndex(({ partId }) => partId === namedPart.partId)
     const next = [...parts.slice(index + 1), ...parts.slice(0, index)].find(
       (part) => part.isAvailable && isDoubtful(part),
     )
