@@ -142,7 +142,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
       if (this.state.data === previousData && !isEqual(data, previousData))
         events.send('PartsChanged', { isElsewhere: true })
     } catch (error) {
-      // A failed check in the background isn't shown. The next one will do.
+      // A failed check isn't shown, because it runs in the background and is repeated later.
       throwUnlessApiError(error)
     }
   }
@@ -171,7 +171,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     this.services.preferences.set(tutorialShownPreference, true)
   }
 
-  /** Returns the first source with parts: the selected one, else the one selected last, else any. */
+  /** Returns a source with parts: the selected one, else the one in the preferences, else any. */
   #chooseSource(data: UserPartsInfo): ScanMode | null {
     const { isLoaded, selectedSource } = this.state
     const candidates = [
