@@ -30,16 +30,16 @@ function openPush(client: Partial<PushClient>, stored: Readonly<Record<string, s
   return { services, status, push }
 }
 
-it('keeps nobody waiting for the server who has allowed notifications, and heeds who switches them off', async () => {
-  let giveToken = (_token: string) => {}
-  const getToken = () => new Promise<string>((resolve) => (giveToken = resolve))
+it('turns notifications on without waiting for the server, and off even before it has responded', async () => {
+  let resolveToken = (_token: string) => {}
+  const getToken = () => new Promise<string>((resolve) => (resolveToken = resolve))
   const { services, push } = openPush({ getToken }, { notificationsOffKey: 'true' })
   expect(push.state.isEnabled).toBe(false)
   await push.requestPushPermission()
   expect(push.state.isEnabled).toBe(true)
 
   await push.disable()
-  giveToken('here')
+  resolveToken('here')
   await new Promise((resolve) => setTimeout(resolve))
   expect(push.state.isEnabled).toBe(false)
   expect(services.requestsOf(UpdateRegistrationToken)).toEqual([{ newToken: 'nowhere' }])
@@ -47,42 +47,50 @@ it('keeps nobody waiting for the server who has allowed notifications, and heeds
 
 it.each([
   {
-    device: 'that the server reaches through a push service',
+    device: 'with a push subscription',
     hasSubscription: true,
-    isTold: true,
-    hidden: 0,
+    isRegistered: true,
+    hiddenConnections: 0,
   },
-  { device: 'without a push service', hasSubscription: false, isTold: true, hidden: 1 },
-  { device: 'of which the server has not heard', hasSubscription: true, isTold: false, hidden: 1 },
-])('has $hidden lines open while hidden on a device $device', async ({ hasSubscription, isTold, hidden }) => {
-  let lines = 0
-  const listen = () => {
-    lines++
-    return () => void lines--
-  }
-  const { services, status, push } = openPush({ hasSubscription, listen })
-  if (!isTold) services.mockOperation(UpdateRegistrationToken, failOffline)
-  await push.setUpPushNotifications()
-  expect(lines).toBe(1)
-  status.appVisibilityChanged('background')
-  expect(lines).toBe(hidden)
-  const missed = vi.fn()
-  services.events.on('NotificationsChanged', missed)
-  status.appVisibilityChanged('foreground')
-  expect(lines).toBe(1)
-  expect(missed).toHaveBeenCalledTimes(1 - hidden)
+  { device: 'without a push subscription', hasSubscription: false, isRegistered: true, hiddenConnections: 1 },
+  {
+    device: 'that could not be registered',
+    hasSubscription: true,
+    isRegistered: false,
+    hiddenConnections: 1,
+  },
+])(
+  'has $hiddenConnections connections while hidden, on a device $device',
+  async ({ hasSubscription, isRegistered, hiddenConnections }) => {
+    let connections = 0
+    const listen = () => {
+      connections++
+      return () => void connections--
+    }
+    const { services, status, push } = openPush({ hasSubscription, listen })
+    if (!isRegistered) services.mockOperation(UpdateRegistrationToken, failOffline)
+    await push.setUpPushNotifications()
+    expect(connections).toBe(1)
+    status.appVisibilityChanged('background')
+    expect(connections).toBe(hiddenConnections)
+    const onNotificationsChanged = vi.fn()
+    services.events.on('NotificationsChanged', onNotificationsChanged)
+    status.appVisibilityChanged('foreground')
+    expect(connections).toBe(1)
+    expect(onNotificationsChanged).toHaveBeenCalledTimes(1 - hiddenConnections)
 
-  // It may be put away before all is set up.
-  const isSetUp = push.setUpPushNotifications()
-  status.appVisibilityChanged('background')
-  await isSetUp
-  expect(lines).toBe(hidden)
-  await push.disable()
-  status.appVisibilityChanged('foreground')
-  expect(lines).toBe(0)
-})
+    // It may be put away before all is set up.
+    const isSetUp = push.setUpPushNotifications()
+    status.appVisibilityChanged('background')
+    await isSetUp
+    expect(connections).toBe(hiddenConnections)
+    await push.disable()
+    status.appVisibilityChanged('foreground')
+    expect(connections).toBe(0)
+  },
+)
 
-it('tells a server that was away how to reach the device as soon as it is back', async () => {
+it('registers the device as soon as the server is reachable again', async () => {
   const { services, push } = openPush({ hasSubscription: true })
   services.mockOperation(UpdateRegistrationToken, failOffline)
   await push.setUpPushNotifications()

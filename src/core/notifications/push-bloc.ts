@@ -40,13 +40,13 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   constructor(private readonly services: PushServices) {
     super({ permission: 'default', isEnabled: false })
     this.#readPermission()
-    this.onClose(onNotificationTapped((data) => this.#tapped(data)))
+    this.onClose(onNotificationTapped((data) => this.#onTapped(data)))
     this.onClose(
       services.status.on('visibility', () => {
-        const wasDeaf = !this.#stopListening
+        const wasListening = Boolean(this.#stopListening)
         this.#updateListening()
         // What came meanwhile was shown, but the pages don't know of it.
-        if (wasDeaf && this.#stopListening) services.events.send('NotificationsChanged', {})
+        if (!wasListening && this.#stopListening) services.events.send('NotificationsChanged', {})
       }),
     )
     // Another user, another mailbox.
@@ -71,9 +71,9 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     const token = await push.getToken()
     // The user may have switched them off meanwhile.
     if (!isNewest()) return
-    const isTold = await this.#tellServer(token)
+    const isRegistered = await this.#registerToken(token)
     if (!isNewest()) return
-    this.#hasPushSubscription = isTold && push.hasSubscription
+    this.#hasPushSubscription = isRegistered && push.hasSubscription
     this.#updateListening()
   }
 
@@ -82,7 +82,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     const { push, preferences } = this.services
     preferences.set(disabledPreference, true)
     await this.setUpPushNotifications()
-    await this.#tellServer(await push.unsubscribe())
+    await this.#registerToken(await push.unsubscribe())
   }
 
   /** Done as soon as the user has answered; the server learns of it meanwhile. */
@@ -97,9 +97,9 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   /** Phones stop a page that is hidden: while its line is open, the server would take it for one that hears. */
   #updateListening(): void {
     const { push, status } = this.services
-    const isDue =
+    const shouldListen =
       this.state.isEnabled && (status.state.visibility === 'foreground' || !this.#hasPushSubscription)
-    if (isDue) this.#stopListening ??= push.listen((message) => this.#received(message))
+    if (shouldListen) this.#stopListening ??= push.listen((message) => this.#onMessage(message))
     else this.#disconnect()
   }
 
@@ -109,7 +109,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   }
 
   /** Gives whether it knows now; if not, it is told when it is back. */
-  #tellServer(newToken: string): Promise<boolean> {
+  #registerToken(newToken: string): Promise<boolean> {
     return this.services.api.request(UpdateRegistrationToken, { newToken }).then(
       () => true,
       () => false,
@@ -118,17 +118,17 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
 
   #readPermission(): void {
     const permission = notificationPermission()
-    const isOff = this.services.preferences.get(disabledPreference)
-    this.emit({ permission, isEnabled: permission === 'granted' && !isOff })
+    const isDisabled = this.services.preferences.get(disabledPreference)
+    this.emit({ permission, isEnabled: permission === 'granted' && !isDisabled })
   }
 
-  #received({ notification, data }: PushMessage): void {
+  #onMessage({ notification, data }: PushMessage): void {
     this.services.events.send('NotificationsChanged', {})
     if (notification)
-      void showNotification({ ...notification, data }, (tapped) => this.#tapped(tapped)).catch(() => {})
+      void showNotification({ ...notification, data }, (tapped) => this.#onTapped(tapped)).catch(() => {})
   }
 
-  #tapped(data: PushMessage['data']): void {
+  #onTapped(data: PushMessage['data']): void {
     this.services.events.send('NotificationsChanged', {})
     this.services.openLinks(data)
   }

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { memoryStorage, Preferences } from '../storage/preferences'
 import { readServerSentEvents, ServerPush } from './server-push'
 
-it('reads events however the stream is cut', async () => {
+it('reads events however the stream is split', async () => {
   const sent = 'retry: 3000\n\ndata: {"a":1}\n\n:\n\ndata: grüße\ndata: zwei\n\ndata: unfinished'
   const bytes = new TextEncoder().encode(sent)
   for (const size of [1, 7, 1000]) {
@@ -18,34 +18,34 @@ it('reads events however the stream is cut', async () => {
   }
 })
 
-it('listens again after every break, ever more rarely while the server is away, until it is told to stop', async () => {
+it('reconnects after every disconnection, less often while the server is unreachable, until it is stopped', async () => {
   vi.useFakeTimers()
   try {
-    let isAway = false
-    const request = vi.fn(async (_address: string, _options?: RequestInit) => {
-      if (isAway) throw new Error('away')
+    let isUnreachable = false
+    const request = vi.fn(async (_path: string, _options?: RequestInit) => {
+      if (isUnreachable) throw new Error('unreachable')
       // A line that ends after one message.
       return new Response(`data: {"data":{"number":"${request.mock.calls.length}"}}\n\n`)
     })
-    const heard: string[] = []
+    const received: string[] = []
     const push = new ServerPush({ request }, new Preferences(memoryStorage()), () => 'en')
-    const stop = push.listen(({ data }) => heard.push(data.number!))
+    const stop = push.listen(({ data }) => received.push(data.number!))
     await vi.advanceTimersByTimeAsync(3_000)
-    expect(heard).toEqual(['1', '2'])
+    expect(received).toEqual(['1', '2'])
 
-    isAway = true
+    isUnreachable = true
     await vi.advanceTimersByTimeAsync(10 * 60_000)
-    const tries = request.mock.calls.length - 2
-    expect(tries).toBeGreaterThan(10)
-    expect(tries).toBeLessThan(16)
-    isAway = false
+    const attempts = request.mock.calls.length - 2
+    expect(attempts).toBeGreaterThan(10)
+    expect(attempts).toBeLessThan(16)
+    isUnreachable = false
     await vi.advanceTimersByTimeAsync(60_000)
-    expect(heard.length).toBeGreaterThan(2)
+    expect(received.length).toBeGreaterThan(2)
 
     stop()
-    const asked = request.mock.calls.length
+    const requestCount = request.mock.calls.length
     await vi.advanceTimersByTimeAsync(60_000)
-    expect(request).toHaveBeenCalledTimes(asked)
+    expect(request).toHaveBeenCalledTimes(requestCount)
   } finally {
     vi.useRealTimers()
   }

@@ -23,7 +23,7 @@ export interface PushClient {
   listen(onMessage: (message: PushMessage) => void): () => void
 }
 
-const devicePreference = textPreference('pushDeviceKey')
+const deviceIdPreference = textPreference('pushDeviceKey')
 const minRetryDelayMs = 3_000
 const maxRetryDelayMs = 60_000
 
@@ -38,38 +38,42 @@ export class ServerPush implements PushClient {
   ) {}
 
   async getToken(): Promise<string> {
-    const address = await this.rest
+    const subscription = await this.rest
       .request('/push/key')
       .then(async (response) => subscribeToPush(await response.text()))
       .catch(() => null)
-    this.hasSubscription = address !== null
-    return JSON.stringify({ device: this.#device, language: this.language(), ...(address && { address }) })
+    this.hasSubscription = subscription !== null
+    return JSON.stringify({
+      device: this.#deviceId,
+      language: this.language(),
+      ...(subscription && { address: subscription }),
+    })
   }
 
   async unsubscribe(): Promise<string> {
     await unsubscribeFromPush().catch(() => {})
-    return JSON.stringify({ device: this.#device })
+    return JSON.stringify({ device: this.#deviceId })
   }
 
-  get #device(): string {
-    const known = this.preferences.get(devicePreference)
-    if (known) return known
-    const name = crypto.randomUUID()
-    this.preferences.set(devicePreference, name)
-    return name
+  get #deviceId(): string {
+    const stored = this.preferences.get(deviceIdPreference)
+    if (stored) return stored
+    const newId = crypto.randomUUID()
+    this.preferences.set(deviceIdPreference, newId)
+    return newId
   }
 
   listen(onMessage: (message: PushMessage) => void): () => void {
-    const end = new AbortController()
-    void this.#keepListening(onMessage, end.signal)
-    return () => end.abort()
+    const abortController = new AbortController()
+    void this.#keepListening(onMessage, abortController.signal)
+    return () => abortController.abort()
   }
 
   async #keepListening(onMessage: (message: PushMessage) => void, signal: AbortSignal): Promise<void> {
     let retryDelayMs = minRetryDelayMs
     while (!signal.aborted) {
       try {
-        const response = await this.rest.request(`/push?lang=${this.language()}&device=${this.#device}`, {
+        const response = await this.rest.request(`/push?lang=${this.language()}&device=${this.#deviceId}`, {
           signal,
         })
         retryDelayMs = minRetryDelayMs
@@ -89,12 +93,12 @@ export class ServerPush implements PushClient {
 export async function* readServerSentEvents(stream: ReadableStream<Uint8Array>): AsyncGenerator<string> {
   const reader = stream.getReader()
   const decoder = new TextDecoder()
-  let rest = ''
+  let unfinished = ''
   for (;;) {
     const { done, value } = await reader.read()
     if (done) return
-    const events = (rest + decoder.decode(value, { stream: true })).split('\n\n')
-    rest = events.pop() ?? ''
+    const events = (unfinished + decoder.decode(value, { stream: true })).split('\n\n')
+    unfinished = events.pop() ?? ''
     for (const event of events) {
       const lines = event.split('\n').filter((line) => line.startsWith('data:'))
       if (lines.length) yield lines.map((line) => line.slice(5).trimStart()).join('\n')

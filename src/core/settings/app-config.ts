@@ -41,8 +41,8 @@ export function saveTimeZone(preferences: Preferences): void {
 }
 
 /** The address of a page for sharing: `webUrl(config, 'ideas', id)`. */
-export function webUrl({ server }: Pick<AppConfig, 'server'>, ...steps: string[]): string {
-  return new URL(`/${steps.map(encodeURIComponent).join('/')}`, server || location.origin).href
+export function webUrl({ server }: Pick<AppConfig, 'server'>, ...segments: string[]): string {
+  return new URL(`/${segments.map(encodeURIComponent).join('/')}`, server || location.origin).href
 }
 
 /** The address of a page of our site that the app shows itself: in its own language, not in the browser's. */

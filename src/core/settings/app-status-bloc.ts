@@ -42,26 +42,26 @@ const maxRetryDelayMs = 5_000
  * In milliseconds, from the server's answer to the event that has everything tried again: what failed last may not know
  * of it yet. It grows as long as something that is asked right after that is lost again.
  */
-const reconnectDelayMs = { first: 500, longest: 60_000 }
+const reconnectDelayMs = { first: 500, max: 60_000 }
 const retryWindowMs = 3_000
 
 /** Whether the server is there, and whether it still wants to hear from this version of the app. */
 export class AppStatusBloc extends StateHolder<AppStatusState> {
-  #failures = 0
+  #failureCount = 0
   /** How often it has been looked for since it was there. */
-  #checks = 0
+  #checkCount = 0
   #checkTimer: ReturnType<typeof setTimeout> | undefined
   /** Since everything was last tried again, something got lost on the way, or was refused. */
   #unresolvedFailure: 'lost' | 'refused' | null = null
   #reconnectTimer: ReturnType<typeof setTimeout> | undefined
-  #triedAt = 0
+  #announcedAt = 0
   /** What was lost last had just been tried again. */
   #hasRetryFailed = false
   #reconnectDelayMs = reconnectDelayMs.first
 
   constructor(private readonly services: AppStatusServices) {
     super({ connection: 'success', visibility: 'foreground', blockInfo: null })
-    services.api.onRequestEnded = (failure, askedAt) => this.#requestEnded(failure, askedAt)
+    services.api.onRequestEnded = (error, sentAt) => this.#onRequestEnded(error, sentAt)
     this.onClose(() => clearTimeout(this.#checkTimer))
     this.onClose(() => clearTimeout(this.#reconnectTimer))
   }
@@ -77,9 +77,9 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   }
 
   appVisibilityChanged(visibility: AppStatusState['visibility']): void {
-    const returned = visibility === 'foreground' && this.state.visibility === 'background'
+    const hasReturned = visibility === 'foreground' && this.state.visibility === 'background'
     this.emit({ visibility })
-    if (returned) {
+    if (hasReturned) {
       if (this.#unresolvedFailure) this.#unresolvedFailure = 'lost'
       void this.checkClientVersion()
     } else if (visibility === 'background') clearTimeout(this.#checkTimer)
@@ -91,20 +91,20 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   }
 
   /** Reacts when the user leaves the app, even if only for a while. Gives the function that ends it. */
-  onBackground(react: () => void): () => void {
+  onBackground(listener: () => void): () => void {
     return onChange(
       this,
       ({ visibility }) => visibility === 'background',
-      (isAway) => isAway && react(),
+      (isInBackground) => isInBackground && listener(),
     )
   }
 
   /** The same for when they are back. */
-  onForeground(react: () => void): () => void {
+  onForeground(listener: () => void): () => void {
     return onChange(
       this,
       ({ visibility }) => visibility === 'foreground',
-      (isBack) => isBack && react(),
+      (isInForeground) => isInForeground && listener(),
     )
   }
 
@@ -112,8 +112,10 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     const { api, config } = this.services
     const variables = { clientVersion: config.version, buildNumber: parseInt(config.buildNumber, 10) || 0 }
     // A check that fails blocks nobody.
-    const answer = await api.request(GetStavlinBlockStatus, variables, { timeoutMs: 5_000 }).catch(() => null)
-    const block = answer?.check_client_version
+    const response = await api
+      .request(GetStavlinBlockStatus, variables, { timeoutMs: 5_000 })
+      .catch(() => null)
+    const block = response?.check_client_version
     this.emit({
       blockInfo: block
         ? {
@@ -126,48 +128,48 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     })
   }
 
-  #requestEnded(failure?: ApiError, askedAt = Date.now()): void {
-    if (failure?.kind === 'aborted') return
+  #onRequestEnded(error?: ApiError, sentAt = Date.now()): void {
+    if (error?.kind === 'aborted') return
     // Whoever runs the server has gone back to an older backup, which doesn't know this version.
-    if (failure?.code === 'UNKNOWN_OPERATION') void updateWhenIdle()
-    const isReached = isServerReached(failure)
+    if (error?.code === 'UNKNOWN_OPERATION') void updateWhenIdle()
+    const isReached = isServerReached(error)
     if (!isReached) {
       this.#unresolvedFailure = 'lost'
-      this.#hasRetryFailed = askedAt >= this.#triedAt && askedAt < this.#triedAt + retryWindowMs
-    } else if (failure) this.#unresolvedFailure ??= 'refused'
+      this.#hasRetryFailed = sentAt >= this.#announcedAt && sentAt < this.#announcedAt + retryWindowMs
+    } else if (error) this.#unresolvedFailure ??= 'refused'
     if (this.isClosed || this.state.visibility === 'background') return
-    this.#failures = isReached ? 0 : this.#failures + 1
+    this.#failureCount = isReached ? 0 : this.#failureCount + 1
     if (isReached) this.emit({ connection: 'success' })
-    else if (this.#failures > 1) this.emit({ connection: 'error' })
+    else if (this.#failureCount > 1) this.emit({ connection: 'error' })
 
     clearTimeout(this.#checkTimer)
     if (isReached) {
-      this.#checks = 0
+      this.#checkCount = 0
       if (this.#unresolvedFailure === 'lost') this.#scheduleReconnected()
       return
     }
-    const pause = Math.min(firstRetryDelayMs * 2 ** this.#checks, maxRetryDelayMs)
+    const retryDelayMs = Math.min(firstRetryDelayMs * 2 ** this.#checkCount, maxRetryDelayMs)
     this.#checkTimer = setTimeout(() => {
-      this.#checks++
+      this.#checkCount++
       void this.checkClientVersion()
-    }, pause)
+    }, retryDelayMs)
   }
 
   #scheduleReconnected(): void {
     if (this.#reconnectTimer) return
-    const { first, longest } = reconnectDelayMs
-    this.#reconnectDelayMs = this.#hasRetryFailed ? Math.min(2 * this.#reconnectDelayMs, longest) : first
+    const { first, max } = reconnectDelayMs
+    this.#reconnectDelayMs = this.#hasRetryFailed ? Math.min(2 * this.#reconnectDelayMs, max) : first
     this.#reconnectTimer = setTimeout(() => {
       this.#reconnectTimer = undefined
       // Else the next answer will say so.
-      if (!this.#failures && this.state.visibility === 'foreground') this.#announceReconnected()
+      if (!this.#failureCount && this.state.visibility === 'foreground') this.#announceReconnected()
     }, this.#reconnectDelayMs)
   }
 
   #announceReconnected(): void {
     clearTimeout(this.#reconnectTimer)
     this.#reconnectTimer = undefined
-    this.#triedAt = Date.now()
+    this.#announcedAt = Date.now()
     this.#hasRetryFailed = false
     this.#unresolvedFailure = null
     this.services.events.send('ConnectionRestored', {})

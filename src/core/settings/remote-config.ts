@@ -38,7 +38,7 @@ export class RemoteConfigService {
       const response = await this.rest.request('/remote-config')
       this.preferences.set(cachedValuesPreference, v.parse(valuesSchema, await response.json()))
     } catch (error) {
-      console.warn('The remote configuration stays as it was:', error)
+      console.warn('The remote configuration could not be loaded:', error)
     }
   }
 
@@ -59,9 +59,10 @@ export class RemoteConfigService {
 
   /** Empty when nobody has decided; what can only be on or off is off then. */
   readExperimentVariation(experiment: Experiment): string {
-    const remote = this.values[experiment]
-    const own = this.preferences.get(overridePreference(experiment))
-    const value = (this.preferences.get(devConfigPreference) ? own || remote : remote || own) ?? ''
+    const serverValue = this.values[experiment]
+    const testerValue = this.preferences.get(overridePreference(experiment))
+    const isTesterFirst = this.preferences.get(devConfigPreference)
+    const value = (isTesterFirst ? testerValue || serverValue : serverValue || testerValue) ?? ''
     if (experiment !== 'ftue_game_variation') return value
     return value === 'enabled' ? 'enabled' : 'disabled'
   }

@@ -90,8 +90,8 @@ export class SettingsBloc extends StateHolder<SettingsState> {
       this.emit({ locale, localeStatus: 'success' })
     } catch {
       if (!isNewest()) return
-      const keep = () => this.#preferences.set(localePreference, locale)
-      if (!(await updateAfterChunkError(keep)) && isNewest()) this.emit({ localeStatus: 'error' })
+      const saveLocale = () => this.#preferences.set(localePreference, locale)
+      if (!(await updateAfterChunkError(saveLocale)) && isNewest()) this.emit({ localeStatus: 'error' })
     }
   }
 
@@ -129,14 +129,14 @@ export class SettingsBloc extends StateHolder<SettingsState> {
     const { isActive, cacheKey } = surveyBanner
     this.emit({
       surveyBanner,
-      surveyBannerSeen: !isActive || this.#preferences.get(seenPreference(cacheKey)),
+      surveyBannerSeen: !isActive || this.#preferences.get(surveySeenPreference(cacheKey)),
     })
   }
 
   markSurveyBannerSeen(): void {
     const { surveyBanner, surveyBannerSeen } = this.state
     if (surveyBannerSeen || !surveyBanner?.cacheKey) return
-    this.#preferences.set(seenPreference(surveyBanner.cacheKey), true)
+    this.#preferences.set(surveySeenPreference(surveyBanner.cacheKey), true)
     this.emit({ surveyBannerSeen: true })
   }
 
@@ -150,10 +150,10 @@ export class SettingsBloc extends StateHolder<SettingsState> {
 
 /** From then on nobody is taken for a newcomer here. */
 export function endFirstRun(preferences: Preferences): void {
-  for (const each of [launchedPreference, onboardingFinishedPreference, onboardingSkippedPreference])
-    preferences.set(each, true)
+  for (const preference of [launchedPreference, onboardingFinishedPreference, onboardingSkippedPreference])
+    preferences.set(preference, true)
 }
 
-function seenPreference(cacheKey: string): Preference<boolean> {
+function surveySeenPreference(cacheKey: string): Preference<boolean> {
   return flagPreference(`survey_banner_shown_${cacheKey}`)
 }

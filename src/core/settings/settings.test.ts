@@ -9,24 +9,24 @@ import { devConfigPreference, overridePreference, RemoteConfigService } from './
 import { SettingsBloc } from './settings-bloc'
 import { pickLocalizedText } from './survey-banner'
 
-const lost = new ApiError('Away', 'offline')
+const networkError = new ApiError('Unreachable', 'offline')
 
 function openStatus() {
-  const server = { isAway: false, block: null as object | null }
+  const server = { isUnreachable: false, block: null as object | null }
   const api = {
-    onRequestEnded: (_failure?: ApiError, _askedAt?: number) => {},
+    onRequestEnded: (_error?: ApiError, _sentAt?: number) => {},
     request: vi.fn(async () => {
-      api.onRequestEnded(server.isAway ? lost : undefined)
-      if (server.isAway) throw lost
+      api.onRequestEnded(server.isUnreachable ? networkError : undefined)
+      if (server.isUnreachable) throw networkError
       return { check_client_version: server.block }
     }),
   }
   const events = new AppEventBus()
-  const restored = vi.fn()
-  events.on('ConnectionRestored', restored)
+  const onRestored = vi.fn()
+  events.on('ConnectionRestored', onRestored)
   const config = { version: '1.0.0', buildNumber: 'abc' } as never
   const status = new AppStatusBloc({ api: api as never, config, events })
-  return { server, api, status, restored }
+  return { server, api, status, onRestored }
 }
 
 describe('the connection', () => {
@@ -40,69 +40,69 @@ describe('the connection', () => {
     vi.unstubAllGlobals()
   })
 
-  it('counts as lost at the second failure only, and is found again by itself', async () => {
-    const { server, api, status, restored } = openStatus()
+  it('is lost only after a second failure, and is restored automatically', async () => {
+    const { server, api, status, onRestored } = openStatus()
     status.watchConnectivity()
     await vi.advanceTimersByTimeAsync(0)
-    server.isAway = true
-    api.onRequestEnded(lost)
+    server.isUnreachable = true
+    api.onRequestEnded(networkError)
     expect(status.state.connection).toBe('success')
     await vi.advanceTimersByTimeAsync(500)
     expect(status.state.connection).toBe('error')
-    server.isAway = false
+    server.isUnreachable = false
     await vi.advanceTimersByTimeAsync(5_000)
     expect(status.state.connection).toBe('success')
     await vi.advanceTimersByTimeAsync(500)
-    expect(restored).toHaveBeenCalledOnce()
+    expect(onRestored).toHaveBeenCalledOnce()
   })
 
-  it('has everything tried again after one lost request too, but ever more seldom where that never helps', async () => {
-    const { api, restored } = openStatus()
-    api.onRequestEnded(lost)
+  it('triggers retries after a single lost request too, but less often if they keep failing', async () => {
+    const { api, onRestored } = openStatus()
+    api.onRequestEnded(networkError)
     await vi.advanceTimersByTimeAsync(1_000)
-    expect(restored).toHaveBeenCalledOnce()
+    expect(onRestored).toHaveBeenCalledOnce()
 
     // A photo takes a while until it is lost.
     for (const duration of [0, 10_000]) {
-      restored.mockClear()
-      restored.mockImplementation(() => {
-        const askedAt = Date.now()
-        setTimeout(() => api.onRequestEnded(lost, askedAt), duration)
+      onRestored.mockClear()
+      onRestored.mockImplementation(() => {
+        const sentAt = Date.now()
+        setTimeout(() => api.onRequestEnded(networkError, sentAt), duration)
       })
-      api.onRequestEnded(lost)
+      api.onRequestEnded(networkError)
       await vi.advanceTimersByTimeAsync(600_000)
-      expect(restored.mock.calls.length).toBeLessThan(20)
-      restored.mockImplementation(() => {})
+      expect(onRestored.mock.calls.length).toBeLessThan(20)
+      onRestored.mockImplementation(() => {})
       await vi.advanceTimersByTimeAsync(60_000)
     }
   })
 
-  it('has it tried again once when another page is shown, and when the user returns', async () => {
-    const { api, status, restored } = openStatus()
+  it('triggers a retry when another page is shown, and when the user returns to the app', async () => {
+    const { api, status, onRestored } = openStatus()
     status.pageShown()
-    expect(restored).not.toHaveBeenCalled()
+    expect(onRestored).not.toHaveBeenCalled()
     api.onRequestEnded(new ApiError('Broken', 'refused'))
     await vi.advanceTimersByTimeAsync(60_000)
-    expect(restored).not.toHaveBeenCalled()
+    expect(onRestored).not.toHaveBeenCalled()
     status.pageShown()
     status.pageShown()
-    expect(restored).toHaveBeenCalledOnce()
+    expect(onRestored).toHaveBeenCalledOnce()
 
     status.appVisibilityChanged('background')
-    api.onRequestEnded(lost)
+    api.onRequestEnded(networkError)
     await vi.advanceTimersByTimeAsync(60_000)
-    expect(restored).toHaveBeenCalledOnce()
+    expect(onRestored).toHaveBeenCalledOnce()
     status.appVisibilityChanged('foreground')
     await vi.advanceTimersByTimeAsync(1_000)
-    expect(restored).toHaveBeenCalledTimes(2)
+    expect(onRestored).toHaveBeenCalledTimes(2)
   })
 
-  it('is not watched in the background, but looked at on return', async () => {
+  it('is not checked in the background, but when the user returns to the app', async () => {
     const { server, api, status } = openStatus()
     status.watchConnectivity()
     await vi.advanceTimersByTimeAsync(0)
     status.appVisibilityChanged('background')
-    server.isAway = true
+    server.isUnreachable = true
     api.request.mockClear()
     await vi.advanceTimersByTimeAsync(600_000)
     expect(api.request).not.toHaveBeenCalled()
@@ -111,13 +111,13 @@ describe('the connection', () => {
     expect(status.state.connection).toBe('error')
   })
 
-  it('leads on in the version of the server when that one does not know what this one asks', async () => {
+  it('reloads the app in the version of the server if the server does not know an operation', async () => {
     const reload = vi.fn()
     vi.stubGlobal('location', { reload })
     vi.stubGlobal('navigator', { userActivation: { hasBeenActive: true } })
-    let isWriting = true
+    let isTyping = true
     vi.stubGlobal('document', {
-      querySelector: (selector: string) => (selector.includes('focus') && isWriting ? {} : null),
+      querySelector: (selector: string) => (selector.includes('focus') && isTyping ? {} : null),
     })
     vi.stubGlobal('fetch', async () => new Response('<script src="/assets/index-other.js">'))
     const { api } = openStatus()
@@ -126,13 +126,13 @@ describe('the connection', () => {
     expect(reload).not.toHaveBeenCalled()
     for (let i = 0; i < 3; i++) api.onRequestEnded(new ApiError('No', 'refused', 'UNKNOWN_OPERATION'))
     await vi.advanceTimersByTimeAsync(10_000)
-    expect(reload, 'nobody loses what they write').not.toHaveBeenCalled()
-    isWriting = false
+    expect(reload, 'not while the user is typing').not.toHaveBeenCalled()
+    isTyping = false
     await vi.advanceTimersByTimeAsync(1000)
     expect(reload).toHaveBeenCalledOnce()
   })
 
-  it('closes the gate for a version that the server no longer wants, and opens it again', async () => {
+  it('blocks the app while the server does not support its version', async () => {
     const { server, api, status } = openStatus()
     server.block = { block_type: 'UPDATE', title: 'New!', message: null, image_url: null }
     await status.checkClientVersion()
@@ -149,21 +149,21 @@ describe('the connection', () => {
 })
 
 it.each([
-  // remote, own, own ones win → result
+  // server, tester, does the tester's value win → result
   ['enabled', 'disabled', false, 'enabled'],
   ['enabled', 'disabled', true, 'disabled'],
   ['enabled', '', true, 'enabled'],
   ['', 'enabled', false, 'enabled'],
   ['', '', false, 'disabled'],
 ])(
-  'an experiment set to %j by the server and %j by a tester (who wins: %s) is %j',
-  async (remote, own, wins, result) => {
+  'an experiment set to %j by the server and %j by a tester (whose value wins: %s) is %j',
+  async (serverValue, testerValue, isTesterFirst, result) => {
     const preferences = new Preferences(memoryStorage())
-    const values = { ftue_game_variation: remote, scan_config_variation: 'server' }
+    const values = { ftue_game_variation: serverValue, scan_config_variation: 'server' }
     const config = new RemoteConfigService({ request: async () => Response.json(values) }, preferences)
     await config.initRemoteConfig()
-    if (own) preferences.set(overridePreference('ftue_game_variation'), own)
-    preferences.set(devConfigPreference, wins)
+    if (testerValue) preferences.set(overridePreference('ftue_game_variation'), testerValue)
+    preferences.set(devConfigPreference, isTesterFirst)
     expect(config.readExperimentVariation('ftue_game_variation')).toBe(result)
     expect(config.isFirstGameEnabled).toBe(result === 'enabled')
     expect(config.scanConfigVariationOverride).toBe('')
@@ -195,7 +195,7 @@ describe('the settings', () => {
     expect(getText()('Next')).toBe('Weiter')
   })
 
-  it('are in the language that was chosen last, however long the one before takes to come', async () => {
+  it('use the language that was chosen last, even if an earlier one loads longer', async () => {
     const { preferences, settings } = openSettings()
     await Promise.all([settings.changeLocale('ru'), settings.changeLocale('en')])
     expect(getText()('Next')).toBe('Next')
@@ -203,13 +203,13 @@ describe('the settings', () => {
     expect(openSettings(preferences, null, ['de-DE']).settings.state.locale).toBe('en')
   })
 
-  it('turn to a new language also when the server comes back before its texts', async () => {
+  it('use a new language even if the connection is restored before its texts have loaded', async () => {
     const { settings } = openSettings()
     await Promise.all([settings.changeLocale('fr'), settings.loadLocale()])
     expect([settings.state.locale, getText()('Next')]).toEqual(['fr', 'Suivant'])
   })
 
-  it('remember silence and the tooltips that were put away', () => {
+  it('remember muted sounds and dismissed tooltips', () => {
     const { preferences, settings } = openSettings()
     settings.changeMuted(true)
     settings.dismissPuzzleTooltip('puzzleMap')
@@ -218,7 +218,7 @@ describe('the settings', () => {
     expect(again.settings.state.puzzleTooltips).toEqual({ puzzleMap: false, puzzleItem: true })
   })
 
-  it('show a survey until it was seen', async () => {
+  it('mark a survey until the user has seen it', async () => {
     const survey = { isActive: true, cacheKey: 'may', title: { localization: { de: 'Hallo', en: 'Hello' } } }
     const { preferences, settings } = openSettings(new Preferences(memoryStorage()), survey)
     await settings.loadSurveyBanner()
@@ -232,7 +232,7 @@ describe('the settings', () => {
   })
 
   it.each([null, { cacheKey: 7 }, ['no'], { isActive: false }])(
-    'have no dot for the survey %j',
+    'mark no survey if the server sends %j',
     async (survey) => {
       const { settings } = openSettings(new Preferences(memoryStorage()), survey)
       await settings.loadSurveyBanner()

@@ -12,7 +12,7 @@ it.each([
   [{ contact: 'https://example.org/help' }, /^https:\/\/example\.org\/help$/],
   // Nobody must write to an address that doesn't exist.
   [{}, /^mailto:\?subject=Hello/],
-])('users reach whoever runs the server as these wish: %j', async (values, expected) => {
+])('opens the contact of the operator: %j', async (values, expected) => {
   const remoteConfig = new RemoteConfigService(
     { request: async () => Response.json(values) },
     new Preferences(memoryStorage()),
