@@ -5,10 +5,7 @@ import { currentPage, type TabStacks } from './stacks'
 
 type Navigation = StateHolder<TabStacks<unknown>>
 
-/**
- * Calls `listener` whenever the user comes to the tab, and now if it is open. Returns the unsubscribe
- * function.
- */
+/** Calls `listener` whenever the tab is opened, and now if it is open. Returns the unsubscribe function. */
 export function onTabShown(navigator: Navigation, tab: Tab, listener: () => void): () => void {
   return onConditionMet(navigator, (state) => state.tab === tab, listener)
 }

@@ -79,7 +79,7 @@ it.each([
     expect(connections).toBe(1)
     expect(onNotificationsChanged).toHaveBeenCalledTimes(1 - hiddenConnections)
 
-    // It may be put away before all is set up.
+    // The user may leave the app before the set-up has finished.
     const isSetUp = push.setUpPushNotifications()
     status.appVisibilityChanged('background')
     await isSetUp

@@ -12,20 +12,20 @@ import type { PushClient, PushMessage } from './server-push'
 
 declare module '../events' {
   interface AppEvents {
-    /** There are new notifications, or they were seen. Without a count it has to be asked for. */
+    /** Notifications have arrived or were read. Without `count`, reload the number of unread ones. */
     NotificationsChanged: { count?: number }
   }
 }
 
 interface PushNotificationState {
   readonly permission: ReturnType<typeof notificationPermission>
-  /** Allowed, and not switched off again. */
+  /** Whether the user allows notifications and has not turned them off in the app. */
   readonly isEnabled: boolean
 }
 
 interface PushServices extends PickServices<'api' | 'events' | 'analytics' | 'preferences' | 'status'> {
   readonly push: PushClient
-  /** Opens what the data of a tapped message names. */
+  /** Opens the page to which a tapped notification leads. */
   readonly openLinks: (data: PushMessage['data']) => void
 }
 
@@ -34,7 +34,7 @@ const disabledPreference = flagPreference('notificationsOffKey')
 export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   readonly #newestSetUp = this.createLatestGuard()
   #stopListening: (() => void) | undefined
-  /** Once the server can reach this device through the browser's push service. */
+  /** Whether the server can reach this device through the browser's push service. */
   #hasPushSubscription = false
 
   constructor(private readonly services: PushServices) {
@@ -45,11 +45,11 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
       services.status.on('visibility', () => {
         const wasListening = Boolean(this.#stopListening)
         this.#updateListening()
-        // What came meanwhile was shown, but the pages don't know of it.
+        // Messages that arrived meanwhile were shown as notifications, but the pages don't know about them.
         if (!wasListening && this.#stopListening) services.events.send('NotificationsChanged', {})
       }),
     )
-    // Another user, another mailbox.
+    // The device has to be registered for the new user.
     this.onClose(services.events.on('UserChanged', () => void this.setUpPushNotifications()))
     this.onClose(
       services.events.on('ConnectionRestored', () => {
@@ -59,7 +59,10 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     this.onClose(() => this.#stopListening?.())
   }
 
-  /** Listens once the user allows it. To be called at the start, and when the user may have changed their mind. */
+  /**
+   * Starts or stops receiving messages. Called at the start and whenever the permission, the user or the
+   * language may have changed.
+   */
   async setUpPushNotifications(): Promise<void> {
     const { push } = this.services
     const isNewest = this.#newestSetUp()
@@ -69,7 +72,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     if (!this.state.isEnabled) return
     this.#updateListening()
     const token = await push.getToken()
-    // The user may have switched them off meanwhile.
+    // The user may have turned notifications off meanwhile.
     if (!isNewest()) return
     const isRegistered = await this.#registerToken(token)
     if (!isNewest()) return
@@ -77,7 +80,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     this.#updateListening()
   }
 
-  /** The browser's permission can't be given back, but nothing comes any more. */
+  /** Stops all messages. The browser's permission stays, because an app can't give it back. */
   async disable(): Promise<void> {
     const { push, preferences } = this.services
     preferences.set(disabledPreference, true)
@@ -85,7 +88,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     await this.#registerToken(await push.unsubscribe())
   }
 
-  /** Done as soon as the user has answered; the server learns of it meanwhile. */
+  /** Resolves as soon as the user has decided. The device is registered in the background. */
   async requestPushPermission(): Promise<void> {
     this.services.preferences.set(disabledPreference, false)
     const permission = await requestNotificationPermission()
@@ -94,7 +97,11 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     void this.setUpPushNotifications()
   }
 
-  /** Phones stop a page that is hidden: while its line is open, the server would take it for one that hears. */
+  /**
+   * Connects to the server while the app is visible, or always if there is no push subscription. Phones
+   * suspend hidden pages, and the server would send messages to the suspended connection instead of the push
+   * service.
+   */
   #updateListening(): void {
     const { push, status } = this.services
     const shouldListen =
@@ -108,7 +115,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     this.#stopListening = undefined
   }
 
-  /** Gives whether it knows now; if not, it is told when it is back. */
+  /** Returns whether the server has stored the token. If not, `ConnectionRestored` sends it again. */
   #registerToken(newToken: string): Promise<boolean> {
     return this.services.api.request(UpdateRegistrationToken, { newToken }).then(
       () => true,

@@ -24,7 +24,7 @@ it('reconnects after every disconnection, less often while the server is unreach
     let isUnreachable = false
     const request = vi.fn(async (_path: string, _options?: RequestInit) => {
       if (isUnreachable) throw new Error('unreachable')
-      // A line that ends after one message.
+      // The connection ends after one message.
       return new Response(`data: {"data":{"number":"${request.mock.calls.length}"}}\n\n`)
     })
     const received: string[] = []

@@ -11,15 +11,17 @@ const messageSchema = v.object({
 
 export type PushMessage = v.InferOutput<typeof messageSchema>
 
-/** What an outside service for push messages has to offer. */
+/** Interface of a push service, so that another one can replace `ServerPush`. */
 export interface PushClient {
-  /** What the server needs to reach this device, also while the app is closed. */
+  /** Returns the token with which the server can reach this device, also while the app is closed. */
   getToken(): Promise<string>
-  /** Whether the last token lets it do so; else messages come only to whoever listens. */
+  /**
+   * Whether the last token contains a push subscription. Otherwise, messages only arrive through `listen`.
+   */
   readonly hasSubscription: boolean
-  /** No more messages to this device; gives what tells the server so. */
+  /** Stops push messages to this device. Returns the token that tells the server to send no more. */
   unsubscribe(): Promise<string>
-  /** Gives the function that ends the listening. */
+  /** Receives messages until the returned function is called. */
   listen(onMessage: (message: PushMessage) => void): () => void
 }
 
@@ -27,7 +29,10 @@ const deviceIdPreference = textPreference('pushDeviceKey')
 const minRetryDelayMs = 3_000
 const maxRetryDelayMs = 60_000
 
-/** Messages of our own server: on a line of their own while the app is open, else through the browser's push service. */
+/**
+ * Push messages from our own server: through a connection while the app is open, otherwise through the
+ * browser's push service.
+ */
 export class ServerPush implements PushClient {
   hasSubscription = false
 
@@ -89,7 +94,7 @@ export class ServerPush implements PushClient {
   }
 }
 
-/** The texts of server-sent events. An `EventSource` would do, could it say who is asking. */
+/** Reads the data of server-sent events. The browser's `EventSource` can't send the user's token. */
 export async function* readServerSentEvents(stream: ReadableStream<Uint8Array>): AsyncGenerator<string> {
   const reader = stream.getReader()
   const decoder = new TextDecoder()

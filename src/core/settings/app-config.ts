@@ -3,7 +3,7 @@ import { currentLanguage } from '../../l10n'
 import { deviceTimeZone } from '../../platform/device'
 import { choicePreference, flagPreference, textPreference, type Preferences } from '../storage/preferences'
 
-/** Set by testers. A change takes effect at the next start. */
+/** Chosen by testers. A change takes effect at the next start. */
 export const appEnvPreference = choicePreference('appEnvKey', ['production', 'development'], 'production')
 export const sandboxPreference = flagPreference('isSandboxKey')
 
@@ -15,9 +15,9 @@ export interface AppConfig {
   readonly clientBundle: string
   readonly environment: 'production' | 'development'
   readonly sandbox: boolean
-  /** Where GraphQL, sign-in, pictures and web pages are; empty when the app comes from there too. */
+  /** URL of the server; empty if the app was loaded from there. */
   readonly server: string
-  /** Such as "Europe/Berlin"; empty when the browser doesn't tell. */
+  /** Such as "Europe/Berlin"; empty if the browser doesn't provide it. */
   readonly timeZone: string
 }
 
@@ -35,17 +35,17 @@ export function readAppConfig(preferences: Preferences): AppConfig {
   }
 }
 
-/** For the next start: a browser takes as long to tell the time zone as to draw the first screen. */
+/** Stores the time zone for the next start, because browsers take long to determine it. */
 export function saveTimeZone(preferences: Preferences): void {
   preferences.set(timeZonePreference, deviceTimeZone())
 }
 
-/** The address of a page for sharing: `webUrl(config, 'ideas', id)`. */
+/** Returns the URL under which others can open a page: `webUrl(config, 'ideas', id)`. */
 export function webUrl({ server }: Pick<AppConfig, 'server'>, ...segments: string[]): string {
   return new URL(`/${segments.map(encodeURIComponent).join('/')}`, server || location.origin).href
 }
 
-/** The address of a page of our site that the app shows itself: in its own language, not in the browser's. */
+/** Returns the URL of a page of our website, in the language of the app instead of the browser's. */
 export function sitePageUrl(config: Pick<AppConfig, 'server'>, page: string): string {
   return `${webUrl(config, page)}?lang=${currentLanguage()}`
 }

@@ -8,7 +8,10 @@ import { GetStavlinBlockStatus } from './operations.generated'
 
 declare module '../events' {
   interface AppEvents {
-    /** Try again what has failed: the server is back, or the user looks at another page, or at the same one anew. */
+    /**
+     * Retry what has failed. Sent when the server is reachable again, and when the user opens another page or
+     * returns to the app.
+     */
     ConnectionRestored: object
   }
 }
@@ -17,15 +20,15 @@ interface ClientBlockInfo {
   readonly imageUrl?: string
   readonly title?: string
   readonly message?: string
-  /** A newer version lifts the block. */
+  /** Whether the block ends when the user updates the app. */
   readonly isLiftedByUpdate: boolean
 }
 
 interface AppStatusState {
-  /** `error`: the server can't be reached. */
+  /** `error`: the server is unreachable. */
   readonly connection: 'success' | 'error'
   readonly visibility: 'foreground' | 'background'
-  /** Set while the server no longer wants to hear from this version. */
+  /** Why the server blocks this version of the app; null if it doesn't. */
   readonly blockInfo: ClientBlockInfo | null
 }
 
@@ -34,28 +37,30 @@ interface AppStatusServices extends PickServices<'config' | 'events'> {
 }
 
 const pollIntervalMs = 180_000
-/** A request may fail by chance; only a second failure, found soon after, says that the server is away. */
+/**
+ * One failure may be chance. If a second request fails after this delay, the server counts as unreachable.
+ */
 const firstRetryDelayMs = 500
-/** Then it is looked for ever more seldom. */
+/** Each further failure doubles the delay, up to this maximum. */
 const maxRetryDelayMs = 5_000
 /**
- * In milliseconds, from the server's answer to the event that has everything tried again: what failed last may not know
- * of it yet. It grows as long as something that is asked right after that is lost again.
+ * Delay between the server's response and `ConnectionRestored`, because other requests may still be failing.
+ * It doubles, up to the maximum, while the retries fail again.
  */
 const reconnectDelayMs = { first: 500, max: 60_000 }
 const retryWindowMs = 3_000
 
-/** Whether the server is there, and whether it still wants to hear from this version of the app. */
+/** Whether the server is reachable and supports this version of the app. */
 export class AppStatusBloc extends StateHolder<AppStatusState> {
   #failureCount = 0
-  /** How often it has been looked for since it was there. */
+  /** Number of checks since the server was last reachable. */
   #checkCount = 0
   #checkTimer: ReturnType<typeof setTimeout> | undefined
-  /** Since everything was last tried again, something got lost on the way, or was refused. */
+  /** How a request has failed since the last `ConnectionRestored`: without a response, or with an error. */
   #unresolvedFailure: 'lost' | 'refused' | null = null
   #reconnectTimer: ReturnType<typeof setTimeout> | undefined
   #announcedAt = 0
-  /** What was lost last had just been tried again. */
+  /** Whether the last lost request was sent right after `ConnectionRestored`. */
   #hasRetryFailed = false
   #reconnectDelayMs = reconnectDelayMs.first
 
@@ -66,7 +71,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     this.onClose(() => clearTimeout(this.#reconnectTimer))
   }
 
-  /** Checks now, then every few minutes, and more often while the server is away. */
+  /** Checks the server now, then every few minutes, and more often while it is unreachable. */
   watchConnectivity(): void {
     const timer = setInterval(() => {
       if (this.state.visibility === 'foreground') void this.checkClientVersion()
@@ -85,12 +90,12 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     } else if (visibility === 'background') clearTimeout(this.#checkTimer)
   }
 
-  /** The user comes to another page: whatever has failed there may work by now. */
+  /** Call this when the user opens another page: what has failed there before may succeed now. */
   pageShown(): void {
     if (this.#unresolvedFailure && this.state.connection === 'success') this.#announceReconnected()
   }
 
-  /** Reacts when the user leaves the app, even if only for a while. Gives the function that ends it. */
+  /** Calls `listener` whenever the user leaves the app, even briefly. Returns the unsubscribe function. */
   onBackground(listener: () => void): () => void {
     return onChange(
       this,
@@ -99,7 +104,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     )
   }
 
-  /** The same for when they are back. */
+  /** Calls `listener` whenever the user returns to the app. Returns the unsubscribe function. */
   onForeground(listener: () => void): () => void {
     return onChange(
       this,
@@ -111,7 +116,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   async checkClientVersion(): Promise<void> {
     const { api, config } = this.services
     const variables = { clientVersion: config.version, buildNumber: parseInt(config.buildNumber, 10) || 0 }
-    // A check that fails blocks nobody.
+    // If the check fails, the app is not blocked.
     const response = await api
       .request(GetStavlinBlockStatus, variables, { timeoutMs: 5_000 })
       .catch(() => null)
@@ -130,7 +135,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
 
   #onRequestEnded(error?: ApiError, sentAt = Date.now()): void {
     if (error?.kind === 'aborted') return
-    // Whoever runs the server has gone back to an older backup, which doesn't know this version.
+    // The operator has restored an older backup of the server, which doesn't support this version.
     if (error?.code === 'UNKNOWN_OPERATION') void updateWhenIdle()
     const isReached = isServerReached(error)
     if (!isReached) {
@@ -161,7 +166,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     this.#reconnectDelayMs = this.#hasRetryFailed ? Math.min(2 * this.#reconnectDelayMs, max) : first
     this.#reconnectTimer = setTimeout(() => {
       this.#reconnectTimer = undefined
-      // Else the next answer will say so.
+      // Otherwise, the next successful request schedules this again.
       if (!this.#failureCount && this.state.visibility === 'foreground') this.#announceReconnected()
     }, this.#reconnectDelayMs)
   }

@@ -1,4 +1,4 @@
-/** Where else the app is at home, once whoever builds it says so. */
+/** Our pages in the app store and on Instagram; undefined unless the build sets them. */
 export const { VITE_STORE_URL: storeUrl, VITE_INSTAGRAM_URL: instagramUrl } = import.meta.env as Partial<
   Record<string, string>
 >

@@ -1,4 +1,4 @@
 import { flagPreference } from '../storage/preferences'
 
-/** Until then the puzzles explain themselves, and the first scan that brings some is remembered. */
+/** Whether the user has ever solved a puzzle. Until then, the puzzles page explains how they work. */
 export const didSolveFirstPuzzlePreference = flagPreference('didSolveFirstPuzzleKey')

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import type { AuthenticatedRestClient } from '../api/rest'
 import { flagPreference, type Preference, type Preferences, textPreference } from '../storage/preferences'
 
-/** Decisions that are tried out, each with the values that testers are offered. */
+/** Experiments, each with the values that testers can choose from. */
 export const experiments = {
   pom_media_feed_name_variation: ['pom_mediafeed_ordered'],
   ftue_game_variation: ['enabled', 'disabled'],
@@ -11,7 +11,7 @@ export const experiments = {
 
 export type Experiment = keyof typeof experiments
 
-/** A tester's own choices win over the server's. Without this they only stand in for missing ones. */
+/** Whether a tester's own values take precedence. Otherwise they only replace missing ones of the server. */
 export const devConfigPreference = flagPreference('devConfigEnabledKey')
 
 export function overridePreference(experiment: Experiment): Preference<string> {
@@ -32,7 +32,7 @@ export class RemoteConfigService {
     private readonly preferences: Preferences,
   ) {}
 
-  /** The values of the last successful start hold until this is done, and when it fails. */
+  /** Loads the values. Until then, and if it fails, those of the last start are used. */
   async initRemoteConfig(): Promise<void> {
     try {
       const response = await this.rest.request('/remote-config')
@@ -47,17 +47,17 @@ export class RemoteConfigService {
     return values
   }
 
-  /** Where whoever runs the server is reached, "mailto:…" or "https://…"; empty when they don't say. */
+  /** How to contact the operator of the server, "mailto:…" or "https://…"; empty if there is no contact. */
   get contactUrl(): string {
     return this.preferences.get(cachedValuesPreference)['contact'] ?? ''
   }
 
-  /** Where the users of this server talk to each other; empty when there is no such place. */
+  /** URL of a chat for the users of this server; empty if there is none. */
   get chatUrl(): string {
     return this.preferences.get(cachedValuesPreference)['chat'] ?? ''
   }
 
-  /** Empty when nobody has decided; what can only be on or off is off then. */
+  /** Returns the value of an experiment; empty if none is set. `ftue_game_variation` is "disabled" then. */
   readExperimentVariation(experiment: Experiment): string {
     const serverValue = this.values[experiment]
     const testerValue = this.preferences.get(overridePreference(experiment))
@@ -71,7 +71,7 @@ export class RemoteConfigService {
     return this.readExperimentVariation('ftue_game_variation') === 'enabled'
   }
 
-  /** The recognition model to ask for; empty leaves the choice to the server. */
+  /** Name of the recognition model to use; empty if the server should choose. */
   get scanConfigVariationOverride(): string {
     const model = this.readExperimentVariation('scan_config_variation')
     return model === 'server' ? '' : model

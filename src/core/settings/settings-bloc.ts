@@ -17,7 +17,7 @@ const onboardingSkippedPreference = flagPreference('onboardingSkippedCache')
 const tooltipsSchema = v.object({ puzzleMap: v.boolean(), puzzleItem: v.boolean() })
 type PuzzleTooltip = keyof v.InferOutput<typeof tooltipsSchema>
 
-/** Which tooltips are still to be shown. */
+/** Whether each tooltip still has to be shown. */
 const tooltipsPreference: Preference<Readonly<Record<PuzzleTooltip, boolean>>> = {
   key: 'builderTooltipCacheKey',
   fallback: { puzzleMap: true, puzzleItem: true },
@@ -26,18 +26,18 @@ const tooltipsPreference: Preference<Readonly<Record<PuzzleTooltip, boolean>>> =
 
 export interface SettingsState {
   readonly locale: LanguageCode
-  /** Of the last change of language. */
+  /** Status of the last change of language. */
   readonly localeStatus: LoadStatus
-  /** No sounds; what can be felt stays. */
+  /** Turns off sounds, but not vibration. */
   readonly isMuted: boolean
   readonly isFirstLaunch: boolean
   readonly onboardingFinished: boolean
   readonly onboardingSkipped: boolean
   readonly puzzleTooltips: Readonly<Record<PuzzleTooltip, boolean>>
-  /** A tester's menu that floats above all pages. */
+  /** Whether testers see a floating menu for changing the language. */
   readonly showLanguageMenu: boolean
   readonly surveyBanner: SurveyBanner | null
-  /** While false, a dot marks the way to the settings. */
+  /** While false, dots on the profile tab and the settings button point to the survey. */
   readonly surveyBannerSeen: boolean
 }
 
@@ -45,7 +45,7 @@ interface SettingsServices extends PickServices<'api' | 'preferences' | 'analyti
   readonly sounds: { isMuted: boolean }
 }
 
-/** The user's settings, and the few flags that several screens share. */
+/** The user's settings, and a few flags that several screens share. */
 export class SettingsBloc extends StateHolder<SettingsState> {
   readonly #services: SettingsServices
   readonly #preferences: Preferences
@@ -73,9 +73,12 @@ export class SettingsBloc extends StateHolder<SettingsState> {
     this.applySound()
   }
 
-  /** Before the first picture. When the texts can't be had the app speaks English until this is called again. */
+  /**
+   * Loads the texts in the user's language before the app is first rendered. If this fails, the app is in
+   * English until this is called again.
+   */
   async loadLocale(): Promise<void> {
-    // Another one is on its way.
+    // The user is just changing the language.
     if (this.state.localeStatus === 'loading') return
     await switchLanguage(this.state.locale).catch(() => {})
   }
@@ -118,7 +121,7 @@ export class SettingsBloc extends StateHolder<SettingsState> {
     this.emit({ puzzleTooltips })
   }
 
-  /** A survey is an extra: when it can't be read there is none. */
+  /** Loads the current survey, if there is one. Errors are ignored. */
   async loadSurveyBanner(): Promise<void> {
     const surveyBanner = await getJsonConfig(
       this.#services.api,
@@ -148,7 +151,7 @@ export class SettingsBloc extends StateHolder<SettingsState> {
   }
 }
 
-/** From then on nobody is taken for a newcomer here. */
+/** Marks the introduction as finished, so that the app doesn't show it again. */
 export function endFirstRun(preferences: Preferences): void {
   for (const preference of [launchedPreference, onboardingFinishedPreference, onboardingSkippedPreference])
     preferences.set(preference, true)

@@ -62,7 +62,7 @@ describe('the connection', () => {
     await vi.advanceTimersByTimeAsync(1_000)
     expect(onRestored).toHaveBeenCalledOnce()
 
-    // A photo takes a while until it is lost.
+    // An upload may take a while until it fails.
     for (const duration of [0, 10_000]) {
       onRestored.mockClear()
       onRestored.mockImplementation(() => {
@@ -149,7 +149,7 @@ describe('the connection', () => {
 })
 
 it.each([
-  // server, tester, does the tester's value win → result
+  // server's value, tester's value, whether the tester's takes precedence → result
   ['enabled', 'disabled', false, 'enabled'],
   ['enabled', 'disabled', true, 'disabled'],
   ['enabled', '', true, 'enabled'],

@@ -10,7 +10,7 @@ vi.mock('../../platform/device', () => ({ describeDevice: async () => ({ system:
 it.each([
   [{ contact: 'mailto:ann@example.org' }, /^mailto:Stavlin%20Team%20%3Cann%40example\.org%3E\?subject=Hello/],
   [{ contact: 'https://example.org/help' }, /^https:\/\/example\.org\/help$/],
-  // Nobody must write to an address that doesn't exist.
+  // Without a contact, the user has to enter the address.
   [{}, /^mailto:\?subject=Hello/],
 ])('opens the contact of the operator: %j', async (values, expected) => {
   const remoteConfig = new RemoteConfigService(

@@ -6,8 +6,8 @@ import { openOutside } from '../../platform/open-outside'
 export type SupportServices = PickServices<'auth' | 'config' | 'remoteConfig' | 'settings'>
 
 /**
- * Opens the user's mail app with a message that already says what we would have to ask; or the page on which whoever
- * runs the server would rather be reached. Where they have named nothing, the user knows to whom it goes.
+ * Opens the user's mail app with a message that contains the details which support needs, or the operator's
+ * contact page. If the operator has set no contact, the user has to enter the address.
  */
 export async function openSupportMail(services: SupportServices): Promise<boolean> {
   const { contactUrl } = services.remoteConfig
@@ -30,7 +30,7 @@ function supportMail(
 ): string {
   const { version, buildNumber } = config
   const body = [
-    // Room for the user's own words.
+    // Space for the user's message.
     ...Array.from({ length: 6 }, () => ''),
     leadIn,
     '—',

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 
 type LocalizedText = Readonly<Record<string, string>>
 
-/** One text for all, texts by language, or these within "localization". */
+/** One text for all languages, or texts by language, which may be inside a "localization" object. */
 const localizedTextSchema = v.pipe(
   v.unknown(),
   v.transform((value): LocalizedText => {
@@ -15,7 +15,7 @@ const localizedTextSchema = v.pipe(
 
 export const surveyBannerSchema = v.object({
   isActive: v.nullish(v.boolean(), false),
-  /** Names this survey; the user has seen it once for all. */
+  /** Id of the survey, under which the app stores whether the user has seen it. */
   cacheKey: v.nullish(v.string(), ''),
   title: v.optional(localizedTextSchema, {}),
   buttonText: v.optional(localizedTextSchema, {}),
