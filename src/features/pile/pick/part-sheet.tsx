@@ -27,7 +27,7 @@ interface PartSheetOptions {
 }
 
 /**
- * Lets the user take the bricks of a part out of their pockets for a build. Returns whether there are enough.
+ * Lets the user take the bricks of a part out of their pockets for a build. Returns whether they took enough.
  */
 export function openPartSheet(options: PartSheetOptions): Promise<boolean | undefined> {
   return openSheet<boolean>((close) => <PartSheet {...options} close={close} />, {

@@ -164,7 +164,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
       viewedPercent,
       viewedParts: viewedPercent === 100 ? recognised : Math.max(viewed, this.state.viewedParts),
     })
-    // Doesn't wait for the end of the review, because the phone may close the app without notice.
+    // The progress is saved during the review, because the phone may close the app without notice.
     clearTimeout(this.#saveTimer)
     this.#saveTimer = setTimeout(() => void this.#saveVerifiedParts(), saveDelayMs)
   }

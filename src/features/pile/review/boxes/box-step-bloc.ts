@@ -44,7 +44,7 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
     this.emit({ editedPart: smallest ?? null })
   }
 
-  /** Called by keyboards and screen readers, which select a box without a position. */
+  /** Called when a box is selected with the keyboard or a screen reader. */
   boxChosen(part: PilePart): void {
     if (!this.state.editedPart) this.emit({ editedPart: part })
   }
