@@ -13,7 +13,7 @@ declare module '../../core/services' {
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** Sent after the server has saved that the user follows or unfollows somebody. */
+    /** Sent after the server has saved a follow or unfollow. */
     FollowChanged: { userId: string }
   }
 }

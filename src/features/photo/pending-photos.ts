@@ -25,7 +25,7 @@ export const pendingPhotos = {
   },
 
   async save(key: string, photo: Blob, page?: PageReference): Promise<void> {
-    // HTTP headers can't contain all characters, such as umlauts.
+    // HTTP headers can't contain all characters, such as Cyrillic letters.
     const headers = page && { [pageHeader]: encodeURIComponent(JSON.stringify(page)) }
     try {
       await (await caches.open(cacheName)).put(urlOf(key), new Response(photo, { headers }))

@@ -82,7 +82,9 @@ export class FeedBloc extends StateHolder<FeedState> {
     await Promise.all([this.posts.refresh(), this.countUnviewed()])
   }
 
-  /** Updates the badge. If the request fails, the last number stays. */
+  /**
+   * Loads the number of unviewed notifications for the badge. If the request fails, the last number stays.
+   */
   async countUnviewed(): Promise<void> {
     const { api, events } = this.services
     const isNewest = this.#newestCount()

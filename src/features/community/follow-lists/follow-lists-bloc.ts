@@ -27,7 +27,7 @@ export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKi
     this.followings = createList('followings')
     for (const holder of [this.counts, this.followers, this.followings]) this.onClose(() => holder.close())
 
-    // Users whom the user unfollows here stay in the list, so that the tap can be undone.
+    // Unfollowed users stay in the list, so that the user can undo the tap.
     this.onClose(
       events.on('FollowChanged', (changed) => {
         const isListed = this.followings.state.items.some(({ id }) => id === changed.userId)

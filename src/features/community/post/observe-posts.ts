@@ -15,14 +15,11 @@ declare module '../../../core/events' {
 export type PostPredicate = (post: UserCraft) => boolean
 
 interface PostsObserver {
-  /**
-   * Called when posts must disappear because they were deleted or reported, or because their author is now
-   * hidden.
-   */
+  /** Called when some posts must disappear. `isHidden` returns true for those. */
   readonly hide: (isHidden: PostPredicate) => void
   /**
-   * Called when posts have changed. `toUpdated` returns the new version of a post, with its picture in the
-   * same width.
+   * Called when some posts have changed. `toUpdated` returns the new version of a post, but keeps its picture
+   * URL, because each list loads pictures in its own width.
    */
   readonly update?: (toUpdated: (post: UserCraft) => UserCraft) => void
 }

@@ -4,8 +4,8 @@ import type { PickServices } from '../../../core/services'
 import { observePosts, type PostPredicate } from './observe-posts'
 
 /**
- * Creates a list of posts that updates when they change elsewhere. `hide`: called instead of removing hidden
- * posts immediately, such as to play an animation first.
+ * Creates a list of posts that updates when they change elsewhere. `hide`: removes hidden posts, such as with
+ * an animation; by default they disappear immediately.
  */
 export function createPostList(
   { events }: PickServices<'events'>,

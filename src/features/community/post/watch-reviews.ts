@@ -2,7 +2,7 @@ import { throwUnlessApiError } from '../../../core/api/api'
 import type { PickServices } from '../../../core/services'
 import { fetchPost } from './posts-api'
 
-/** The interval grows from the minimum to the maximum the longer a review takes. */
+/** Polling interval, which grows from the minimum to the maximum the longer a review takes. */
 const minIntervalMs = 5_000
 const maxIntervalMs = 60_000
 

@@ -23,7 +23,9 @@ export type ContentServices = PickServices<
   'api' | 'events' | 'analytics' | 'auth' | 'follows' | 'preferences' | 'profile'
 >
 
-/** A user's photos, puzzle albums and ideas as lists. The state contains their numbers. */
+/**
+ * A user's photos, puzzle albums and ideas. The state contains their counts, and each kind has its own list.
+ */
 export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   readonly photos: PagedListBloc<UserCraft>
   readonly albums: PagedListBloc<PuzzleCollection>

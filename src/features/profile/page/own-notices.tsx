@@ -84,7 +84,8 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
             <MessageCard
               picture={<Mascot size={44} idleClip="blink" />}
               title={
-                // Users who already have a rank see it here, instead of being told how to get one.
+                // Users who already have a rank see it in the title, instead of the explanation how to get
+                // one.
                 <span className={styles.promoTitle}>
                   <span data-shown={rankNumber === 0 || undefined}>
                     {t('SCAN BRICKS TO START YOUR COLLECTION AND JOIN THE LEADERBOARD')}
