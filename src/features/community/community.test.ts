@@ -298,29 +298,29 @@ test('a follow changes both counts immediately, and is reverted when saving it f
     follows,
     auth: { state: { userId: 'me' } } as PickServices<'auth'>['auth'],
   }
-  const own = new FollowCountsBloc(followServices)
-  const miras = new FollowCountsBloc(followServices, 'mira')
+  const ownCounts = new FollowCountsBloc(followServices)
+  const mirasCounts = new FollowCountsBloc(followServices, 'mira')
   await flushPromises()
 
   server.mockOperation(ToggleFollowUser, failOffline)
   const mira = toUserProfile(person('mira') as unknown as Parameters<typeof toUserProfile>[0])
   const refused = follows.toggleFollow(mira, 'media_feed')
-  expect([own.state.data?.followings, miras.state.data?.followers]).toEqual([6, 10])
+  expect([ownCounts.state.data?.followings, mirasCounts.state.data?.followers]).toEqual([6, 10])
   expect(await refused).toBe('error')
-  expect([own.state.data?.followings, miras.state.data?.followers]).toEqual([5, 9])
+  expect([ownCounts.state.data?.followings, mirasCounts.state.data?.followers]).toEqual([5, 9])
 
   server.mockOperation(ToggleFollowUser, () => ({ toggle_follow_user: { user: { is_following: true } } }))
   // The user has followed somebody else on another device too.
   followings = 7
   expect(await follows.toggleFollow(mira, 'media_feed')).toBe('saved')
   await flushPromises()
-  expect(own.state.data).toEqual({ followers: 9, followings: 7 })
+  expect(ownCounts.state.data).toEqual({ followers: 9, followings: 7 })
 
   // Blocking a user ends the follows between the two.
   followings = 6
   server.events.send('UserHidden', { userId: 'mira' })
   await flushPromises()
-  expect(own.state.data).toEqual({ followers: 9, followings: 6 })
+  expect(ownCounts.state.data).toEqual({ followers: 9, followings: 6 })
 })
 
 test('the follower list keeps all its pages loaded when somebody new follows', async () => {

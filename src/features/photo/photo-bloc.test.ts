@@ -75,11 +75,11 @@ it('saves a photo that could not be posted, and posts it once after a restart', 
 
   server.isOffline = false
   const pendingPhoto = pending.get('ann fox')
-  const again = open()
-  await again.opened()
-  expect(again.state).toMatchObject({ postStatus: 'error', status: 'captureSuccess' })
-  await Promise.all([again.photoSubmitted(), again.photoSubmitted()])
-  expect(again.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 } })
+  const reopened = open()
+  await reopened.opened()
+  expect(reopened.state).toMatchObject({ postStatus: 'error', status: 'captureSuccess' })
+  await Promise.all([reopened.photoSubmitted(), reopened.photoSubmitted()])
+  expect(reopened.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 } })
   expect([server.received.length, pending.size, posted.size]).toEqual([1, 0, 1])
   // The bytes must not change: they tell the server if it has received this photo already.
   expect(server.received[0]).toBe(pendingPhoto)
@@ -94,11 +94,11 @@ it('saves a photo that could not be posted, and posts it once after a restart', 
   vi.unstubAllGlobals()
 
   server.isOffline = true
-  await expect(again.deletePostedPhoto()).rejects.toThrow(ApiError)
-  expect(again.state.posted).not.toBe(null)
+  await expect(reopened.deletePostedPhoto()).rejects.toThrow(ApiError)
+  expect(reopened.state.posted).not.toBe(null)
   server.isOffline = false
-  await again.deletePostedPhoto()
-  expect(again.state).toMatchObject({ status: 'ready', posted: null, postStatus: 'initial' })
+  await reopened.deletePostedPhoto()
+  expect(reopened.state).toMatchObject({ status: 'ready', posted: null, postStatus: 'initial' })
 })
 
 it.each([

@@ -107,13 +107,13 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
 
   /** Loads changes from the user's other devices. Errors are ignored, because the next call tries again. */
   async checkOtherDevices(): Promise<void> {
-    const before = this.state.user
-    if (!before) return
+    const previousUser = this.state.user
+    if (!previousUser) return
     const response = await this.#fetchUser().catch(throwUnlessApiError)
     // A change made on this device since the request is newer than the response.
-    if (!response || this.state.user !== before) return
+    if (!response || this.state.user !== previousUser) return
     const user = toUserProfile(response)
-    if (isEqual(user, before)) return
+    if (isEqual(user, previousUser)) return
     this.emit({ user })
     this.services.events.send('ProfileChanged', { user })
   }

@@ -32,10 +32,10 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
       return counts
     })
     this.onClose(
-      follows.on('values', (now, before) => {
-        for (const [id, isFollowing] of Object.entries(now))
+      follows.on('values', (values, previousValues) => {
+        for (const [id, isFollowing] of Object.entries(values))
           // Only taps in this app are added: the loaded counts already include changes from other devices.
-          if (isFollowing !== before[id] && follows.isPending(id))
+          if (isFollowing !== previousValues[id] && follows.isPending(id))
             this.#applyTap(id, isFollowing ? 1 : -1, isOwn(), userId)
       }),
     )

@@ -16,12 +16,12 @@ export const leaderboardRoute = route('/leaderboard', {
     const { events, analytics } = services
     const board = new LoadedBloc(events, () => fetchLeaderboard(services, topCount))
     board.onClose(
-      board.on('status', (now) => {
-        if (now !== 'success') return
-        const own = board.state.data?.rivals.find(({ user }) => user.isCurrentUser)
+      board.on('status', (status) => {
+        if (status !== 'success') return
+        const ownEntry = board.state.data?.rivals.find(({ user }) => user.isCurrentUser)
         analytics.logAnalyticsEvent('leaderboard_shown', {
-          parts_count: own?.currentParts ?? 0,
-          ranking: own?.rank ?? 0,
+          parts_count: ownEntry?.currentParts ?? 0,
+          ranking: ownEntry?.rank ?? 0,
         })
       }),
     )

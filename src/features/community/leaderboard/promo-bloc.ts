@@ -14,7 +14,7 @@ export class LeaderboardPromoBloc extends StateHolder<{ readonly isSeen: boolean
   }
 
   /** `partsCount`: number of the user's bricks, for analytics. */
-  answered(action: 'leaderboard' | 'later', partsCount: number): void {
+  markSeen(action: 'leaderboard' | 'later', partsCount: number): void {
     const { preferences, analytics } = this.services
     preferences.set(seenPreference, true)
     this.emit({ isSeen: true })

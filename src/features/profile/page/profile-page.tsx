@@ -142,8 +142,8 @@ function Content({ page, content }: ContentProps) {
     <Loaded of={content} placeholder={<Loader placement="page" />}>
       {(counts) => {
         const counters = countersOf(counts, content.isOwn)
-        const shown = counters.find(({ kind }) => kind === chosen) ?? counters[0]
-        if (!shown) return <EmptyProfile />
+        const selected = counters.find(({ kind }) => kind === chosen) ?? counters[0]
+        if (!selected) return <EmptyProfile />
         const views: Record<ContentKind, ReactNode> = {
           photo: <PhotoGrid content={content} />,
           puzzle: <PuzzleAlbums content={content} />,
@@ -161,9 +161,9 @@ function Content({ page, content }: ContentProps) {
         return (
           <>
             {counters.length > 1 && (
-              <ContentTabs counters={counters} chosen={shown.kind} onChoose={setChosen} />
+              <ContentTabs counters={counters} chosen={selected.kind} onChoose={setChosen} />
             )}
-            <TabViews chosen={shown.kind} className={styles.views}>
+            <TabViews chosen={selected.kind} className={styles.views}>
               {(kind) => views[kind]}
             </TabViews>
           </>

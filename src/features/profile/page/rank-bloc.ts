@@ -14,8 +14,8 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
     >,
   ) {
     super(services.events, async () => {
-      const own = ownEntryOf(await fetchLeaderboard(services, 1))
-      return { rank: own?.rank ?? 0 }
+      const ownEntry = ownEntryOf(await fetchLeaderboard(services, 1))
+      return { rank: ownEntry?.rank ?? 0 }
     })
     this.#services = services
     this.promo = new LeaderboardPromoBloc(services)
@@ -41,7 +41,7 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
   }
 
   promoAnswered(action: 'leaderboard' | 'later'): void {
-    this.promo.answered(action, this.#partsCount)
+    this.promo.markSeen(action, this.#partsCount)
   }
 
   get #partsCount(): number {
