@@ -17,31 +17,31 @@ const slowAfterMs = 3000
  */
 export class PhotoDecoders {
   /** As many as a `Queue` of one does at once. */
-  readonly #all = [1, 2].map(
+  readonly #decoders = [1, 2].map(
     () =>
       new WorkerProcess<string, DecodedPhoto>({
         file: new URL('decode-photo.js', import.meta.url),
         timeoutMs: 15_000,
       }),
   )
-  readonly #free = [...this.#all]
+  readonly #idleDecoders = [...this.#decoders]
   readonly #queue = new Queue(1, Infinity, slowAfterMs)
 
   /** One is on its way. */
   warmUp(): void {
-    this.#free.at(-1)?.start()
+    this.#idleDecoders.at(-1)?.start()
   }
 
   async decode(file: string, sender: Sender): Promise<DecodedPhoto> {
-    const opened = await this.#queue.run(sender, async () => {
-      const decoder = this.#free.pop()!
-      return decoder.request(file).finally(() => this.#free.push(decoder))
+    const photo = await this.#queue.run(sender, async () => {
+      const decoder = this.#idleDecoders.pop()!
+      return decoder.request(file).finally(() => this.#idleDecoders.push(decoder))
     })
-    if (!opened) throw badInput('This is no photo')
-    return opened
+    if (!photo) throw badInput('This file is not a photo')
+    return photo
   }
 
   async close(): Promise<void> {
-    await Promise.all(this.#all.map((decoder) => decoder.close()))
+    await Promise.all(this.#decoders.map((decoder) => decoder.close()))
   }
 }

@@ -33,8 +33,8 @@ interface PictureFile {
 }
 
 /** Asked widths are rounded up to these: few sizes are made and kept. */
-const widths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
-const safePath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
+const availableWidths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
+const validPath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
 /** Each takes one of the threads that also read files. */
 const resizeConcurrency = 2
 /** All that came with the app, and the photos that were looked at lately. */
@@ -50,8 +50,8 @@ sharp.cache(false)
 const photoFolders = ['photos', 'scans']
 const photoPath = /^(photos|scans)\//
 /** What `#keep` makes, half written ones too. The rest belongs to whoever put it there. */
-const ownFile = /^[\da-f]{40}\.jpg/
-const worldFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
+const ownFileName = /^[\da-f]{40}\.jpg/
+const appPictureFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
 
 /** Gives out pictures in the width that was asked for, and keeps the photos of users. */
 export class Pictures {
@@ -73,8 +73,8 @@ export class Pictures {
     this.#cacheFolder = join(dataFolder, 'resized')
     this.#trashFolder = join(dataFolder, 'aside')
     for (const folder of photoFolders)
-      for (const place of [this.#photoFolder, this.#trashFolder])
-        mkdirSync(join(place, folder), { recursive: true })
+      for (const parent of [this.#photoFolder, this.#trashFolder])
+        mkdirSync(join(parent, folder), { recursive: true })
     mkdirSync(this.#cacheFolder, { recursive: true })
   }
 
@@ -85,10 +85,10 @@ export class Pictures {
     width?: number | null,
   ): SizedPicture | Promise<SizedPicture> {
     const url = `${origin}/pictures/${path}`
-    const known = this.#fileCache.get(path)
-    if (known) return describe(known, url, width)
-    return this.#find(path).then(
-      (picture) => describe(picture, url, width),
+    const cached = this.#fileCache.get(path)
+    if (cached) return toSizedPicture(cached, url, width)
+    return this.#getPictureFile(path).then(
+      (picture) => toSizedPicture(picture, url, width),
       // One missing picture must not cost a whole list.
       () => ({ url, width: 0, height: 0 }),
     )
@@ -100,38 +100,38 @@ export class Pictures {
     width: number | undefined,
     sender: Sender = unknownSender,
   ): Promise<Buffer | undefined> {
-    const picture = await this.#find(path).catch(() => undefined)
+    const picture = await this.#getPictureFile(path).catch(() => undefined)
     if (!picture) return undefined
-    const resized = width && widths.find((step) => step >= width)
-    if (!resized || resized >= picture.width) return readFile(picture.file)
+    const targetWidth = width && availableWidths.find((step) => step >= width)
+    if (!targetWidth || targetWidth >= picture.width) return readFile(picture.file)
 
     // Photos never change, so their name needs no version and can be found again to remove it.
     const version = photoPath.test(path) ? '' : `-${picture.version}`
-    const name = `${cacheName(path)}${version}-${resized}.webp`
+    const name = `${cacheName(path)}${version}-${targetWidth}.webp`
     const target = join(this.#cacheFolder, name)
     // After a power cut it may be empty: nobody waits until the disk has such a copy.
-    const isMade = () => !!statSync(target, { throwIfNoEntry: false })?.size
-    if (isMade()) return readFile(target)
+    const isReady = () => !!statSync(target, { throwIfNoEntry: false })?.size
+    if (isReady()) return readFile(target)
     // Each client has its own turn, even if another one waits for the same picture among thousands.
     return this.#queue.run(sender, () => {
-      let work = this.#pendingReads.get(name)
-      if (work) return work
-      if (isMade()) return readFile(target)
-      work = this.#resize(picture.file, resized, target)
-      this.#pendingReads.set(name, work)
+      let resizing = this.#pendingReads.get(name)
+      if (resizing) return resizing
+      if (isReady()) return readFile(target)
+      resizing = this.#resize(picture.file, targetWidth, target)
+      this.#pendingReads.set(name, resizing)
       const end = () => this.#pendingReads.delete(name)
-      work.then(end, end)
-      return work
+      resizing.then(end, end)
+      return resizing
     })
   }
 
   /** Keeps a user's photo. The topic that does so lists its photos, see `Topic.photos`. */
   async savePhoto(photo: Uint8Array, sender: Sender = unknownSender): Promise<PicturePath> {
-    return (await this.#save(photo, 'photos', sender)).path
+    return (await this.#saveUpload(photo, 'photos', sender)).path
   }
 
   async saveScanPhoto(photo: Uint8Array, sender: Sender = unknownSender): Promise<StoredPhoto> {
-    return this.#save(photo, 'scans', sender)
+    return this.#saveUpload(photo, 'scans', sender)
   }
 
   async readPhoto(path: PicturePath): Promise<Buffer> {
@@ -143,13 +143,15 @@ export class Pictures {
     this.#fileCache.delete(path)
     for (const folder of [this.#photoFolder, this.#trashFolder]) await rm(join(folder, path), { force: true })
     const name = cacheName(path)
-    const made = widths.map((width) => rm(join(this.#cacheFolder, `${name}-${width}.webp`), { force: true }))
-    await Promise.all(made)
+    const deletions = availableWidths.map((width) =>
+      rm(join(this.#cacheFolder, `${name}-${width}.webp`), { force: true }),
+    )
+    await Promise.all(deletions)
   }
 
   /** See `UserPhotos.tidy`. What was put aside a month ago is removed. */
   async cleanUp(referenced: ReadonlySet<PicturePath>, now: Date, gracePeriodMs: number): Promise<void> {
-    const kept = new Set<string>()
+    const keptCacheNames = new Set<string>()
     for (const folder of photoFolders) {
       for (const name of await ownFilesIn(join(this.#trashFolder, folder))) {
         const path = `${folder}/${name}`
@@ -159,14 +161,14 @@ export class Pictures {
       for (const name of await ownFilesIn(join(this.#photoFolder, folder))) {
         const path = `${folder}/${name}`
         if (referenced.has(path) || !(await isOlder(this.#fileOf(path), now, gracePeriodMs)))
-          kept.add(cacheName(path))
+          keptCacheNames.add(cacheName(path))
         else await this.#moveToTrash(path, now)
       }
     }
     // Somebody may have looked at a photo just while it was removed.
     for (const name of await readdir(this.#cacheFolder)) {
       const [photo] = /^(?:photos|scans)_\w+\.jpg/.exec(name) ?? []
-      if (photo && !kept.has(photo)) await rm(join(this.#cacheFolder, name), { force: true })
+      if (photo && !keptCacheNames.has(photo)) await rm(join(this.#cacheFolder, name), { force: true })
     }
   }
 
@@ -178,40 +180,40 @@ export class Pictures {
   }
 
   /** Under a name that can't be guessed. */
-  async #save(photo: Uint8Array, folder: 'photos' | 'scans', sender: Sender): Promise<StoredPhoto> {
+  async #saveUpload(photo: Uint8Array, folder: 'photos' | 'scans', sender: Sender): Promise<StoredPhoto> {
     const path = `${folder}/${randomBytes(20).toString('hex')}.jpg`
     const file = this.#fileOf(path)
-    const sent = `${file}.sent`
+    const uploadedFile = `${file}.sent`
     try {
-      await writeFile(sent, photo)
-      const { data, info } = await this.decoders.decode(sent, sender)
+      await writeFile(uploadedFile, photo)
+      const { data, info } = await this.decoders.decode(uploadedFile, sender)
       await writeAtomically(file, data, true)
       this.onSaved(sender, data.length)
       return { path, width: info.width, height: info.height }
     } finally {
-      await rm(sent, { force: true })
+      await rm(uploadedFile, { force: true })
     }
   }
 
-  async #find(path: PicturePath): Promise<PictureFile> {
+  async #getPictureFile(path: PicturePath): Promise<PictureFile> {
     let found = this.#fileCache.get(path)
     if (!found) {
-      found = await this.#inspect(path)
+      found = await this.#readPictureFile(path)
       if (this.#fileCache.size >= maxCachedFiles) this.#fileCache.clear()
       this.#fileCache.set(path, found)
     }
     return found
   }
 
-  async #inspect(path: PicturePath): Promise<PictureFile> {
-    if (!safePath.test(path)) throw new Error(`This is no path of a picture: ${path}`)
+  async #readPictureFile(path: PicturePath): Promise<PictureFile> {
+    if (!validPath.test(path)) throw new Error(`Invalid picture path: ${path}`)
     const file = this.#fileOf(path)
     const [{ width, height }, { mtimeMs, size }] = await Promise.all([sharp(file).metadata(), stat(file)])
     return { file, width, height, version: (Math.round(mtimeMs) + size).toString(36) }
   }
 
   #fileOf(path: PicturePath): string {
-    return join(photoPath.test(path) ? this.#photoFolder : worldFolder, path)
+    return join(photoPath.test(path) ? this.#photoFolder : appPictureFolder, path)
   }
 
   async #resize(file: string, width: number, target: string): Promise<Buffer> {
@@ -232,12 +234,17 @@ function cacheName(path: PicturePath): string {
   return path.replaceAll('/', '_')
 }
 
-function describe(picture: PictureFile, address: string, width: number | null | undefined): SizedPicture {
+function toSizedPicture(
+  picture: PictureFile,
+  address: string,
+  width: number | null | undefined,
+): SizedPicture {
   const url = `${address}?v=${picture.version}`
-  const resized = width && width > 0 ? widths.find((step) => step >= width) : undefined
-  if (!resized || resized >= picture.width) return { url, width: picture.width, height: picture.height }
-  const height = Math.round((picture.height * resized) / picture.width)
-  return { url: `${url}&width=${resized}`, width: resized, height }
+  const targetWidth = width && width > 0 ? availableWidths.find((step) => step >= width) : undefined
+  if (!targetWidth || targetWidth >= picture.width)
+    return { url, width: picture.width, height: picture.height }
+  const height = Math.round((picture.height * targetWidth) / picture.width)
+  return { url: `${url}&width=${targetWidth}`, width: targetWidth, height }
 }
 
 /** Photos travel as Base64, or as a file beside the operation, which then names it. */
@@ -246,12 +253,12 @@ export function readUploadedPhoto({ photo }: { readonly photo?: Uint8Array }, te
     text === photoPlaceholder && photo
       ? Buffer.from(photo.buffer, photo.byteOffset, photo.length)
       : Buffer.from(text, 'base64')
-  if (!content.length) throw badInput('There is no photo')
+  if (!content.length) throw badInput('The photo is missing')
   return content
 }
 
 async function ownFilesIn(folder: string): Promise<string[]> {
-  return (await readdir(folder)).filter((name) => ownFile.test(name))
+  return (await readdir(folder)).filter((name) => ownFileName.test(name))
 }
 
 async function isOlder(file: string, now: Date, age: number): Promise<boolean> {
@@ -261,12 +268,12 @@ async function isOlder(file: string, now: Date, age: number): Promise<boolean> {
 
 /** A file with this name is never half written; with `flush` not even after a power cut. */
 async function writeAtomically(file: string, content: Buffer, flush = false): Promise<void> {
-  const half = `${file}.${randomBytes(4).toString('hex')}`
+  const temporaryFile = `${file}.${randomBytes(4).toString('hex')}`
   try {
-    await writeFile(half, content, { flush })
-    await rename(half, file)
+    await writeFile(temporaryFile, content, { flush })
+    await rename(temporaryFile, file)
   } catch (error) {
-    await rm(half, { force: true })
+    await rm(temporaryFile, { force: true })
     throw error
   }
 }

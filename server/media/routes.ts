@@ -2,7 +2,7 @@ import { extname } from 'node:path'
 import { HttpError } from '../http/errors'
 import type { Route } from '../http/router'
 
-const types: Record<string, string> = {
+const contentTypes: Record<string, string> = {
   '.webp': 'image/webp',
   '.jpg': 'image/jpeg',
   '.png': 'image/png',
@@ -19,7 +19,7 @@ export const pictureRoutes: Route[] = [
       const isWebp = content.subarray(8, 12).toString('latin1') === 'WEBP'
       return new Response(new Uint8Array(content), {
         headers: {
-          'Content-Type': isWebp ? 'image/webp' : types[extname(rest!)]!,
+          'Content-Type': isWebp ? 'image/webp' : contentTypes[extname(rest!)]!,
           'Cache-Control': 'public, max-age=31536000, immutable',
           'Access-Control-Allow-Origin': '*',
           'Cross-Origin-Resource-Policy': 'cross-origin',

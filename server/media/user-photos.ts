@@ -4,22 +4,24 @@ import type { PicturePath, Pictures } from './pictures'
 
 /** Keeps the photos on the disk in step with the rows that name them. */
 export class UserPhotos {
-  readonly #named: string
+  readonly #referencedSql: string
 
   /** Takes the lists of all topics, see `Topic.photos`. */
   constructor(
     private readonly db: Database,
     private readonly pictures: Pictures,
-    lists: readonly string[],
+    photoQueries: readonly string[],
   ) {
-    this.#named = lists.join(' union all ')
+    this.#referencedSql = photoQueries.join(' union all ')
   }
 
   /** Removes the photos that rows have named and none names any more. */
   async removeUnreferenced(): Promise<void> {
-    const lost = this.#read(`select photo from lost_photos except select photo from (${this.#named})`)
-    await Promise.all(lost.map((photo) => this.pictures.removePhoto(photo)))
-    for (const photo of lost) this.db.run('delete from lost_photos where photo = ?', photo)
+    const unreferenced = this.#read(
+      `select photo from lost_photos except select photo from (${this.#referencedSql})`,
+    )
+    await Promise.all(unreferenced.map((photo) => this.pictures.removePhoto(photo)))
+    for (const photo of unreferenced) this.db.run('delete from lost_photos where photo = ?', photo)
   }
 
   /**
@@ -28,7 +30,7 @@ export class UserPhotos {
    */
   async cleanUp(now: Date, gracePeriodMs: number): Promise<void> {
     await this.removeUnreferenced()
-    await this.pictures.cleanUp(new Set(this.#read(this.#named)), now, gracePeriodMs)
+    await this.pictures.cleanUp(new Set(this.#read(this.#referencedSql)), now, gracePeriodMs)
   }
 
   #read(sql: string): PicturePath[] {
