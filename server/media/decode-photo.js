@@ -1,21 +1,22 @@
-// Opens what strangers send, and may end of it: see `PhotoDecoders`. Plain JavaScript starts in no time.
+// Child process that decodes uploaded photos and may crash, see `PhotoDecoders`. It is plain JavaScript,
+// which starts faster.
 import { handleRequests, killSelf } from '../worker-process-child.js'
 import { readFile } from 'node:fs/promises'
 import sharp from 'sharp'
 
-/** In bytes. Some small files fill all memory; an honest one of 50 megapixels takes 450 MB. */
+/** Some small malicious files would fill the whole memory. A normal photo of 50 megapixels takes 450 MB. */
 const maxMemoryBytes = 550_000_000
 const maxIdleMemoryBytes = 130_000_000
-/** Phones that are sold with 50 megapixels have up to 6144 × 8192. */
+/** Phones with 50 megapixels take photos of up to 6144 × 8192. */
 const maxPixels = 51_000_000
 const maxSide = 3200
 
-// Nothing else is a photo: to draw some lines may take hours.
+// Allows only photo formats. Rendering a small SVG file may take hours.
 sharp.block({ operation: ['VipsForeignLoad'] })
 sharp.unblock({ operation: ['VipsForeignLoadJpeg', 'VipsForeignLoadPng', 'VipsForeignLoadWebp'] })
 sharp.cache(false)
 
-/** Upright and without what the camera wrote into it; undefined when it is no photo. */
+/** Returns the photo upright and without its metadata, or undefined if the file is not a photo. */
 async function decode(file) {
   const photo = await readFile(file)
   const watching = setInterval(() => process.memoryUsage.rss() > maxMemoryBytes && killSelf(), 20)

@@ -3,20 +3,22 @@ import { badInput } from '../graphql/errors'
 import { Queue, type Sender } from '../queue'
 
 interface DecodedPhoto {
-  /** A JPEG of our own. */
+  /** The photo, converted to JPEG. */
   readonly data: Buffer
   readonly info: { readonly width: number; readonly height: number }
 }
 
-/** In milliseconds: an honest photo takes less, even a large one on most computers, but some small ones take much more. */
+/**
+ * Normal photos take less, even large ones on most computers. Some small malicious files take much longer.
+ */
 const slowAfterMs = 3000
 
 /**
- * Open what people send, each in a process of its own that may end of it. As each has one photo at a time, it is known
- * whose it was: that one is refused, and all others lose nothing.
+ * Decodes uploaded photos in child processes, because a malicious file may crash the decoder. Each process
+ * handles one photo at a time, so only the sender of that file gets an error.
  */
 export class PhotoDecoders {
-  /** As many as a `Queue` of one does at once. */
+  /** Two decoders, because `#queue` runs up to two tasks at the same time. */
   readonly #decoders = [1, 2].map(
     () =>
       new WorkerProcess<string, DecodedPhoto>({
@@ -27,7 +29,7 @@ export class PhotoDecoders {
   readonly #idleDecoders = [...this.#decoders]
   readonly #queue = new Queue(1, Infinity, slowAfterMs)
 
-  /** One is on its way. */
+  /** Starts a decoder in advance. Called when an upload begins. */
   warmUp(): void {
     this.#idleDecoders.at(-1)?.start()
   }

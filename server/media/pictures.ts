@@ -9,7 +9,9 @@ import { photoPlaceholder } from '../http/request'
 import { unknownSender, Queue, type Sender } from '../queue'
 import { PhotoDecoders } from './photo-decoders'
 
-/** The path of a picture: below `server/pictures`, or "photos/…" and "scans/…" for what users sent. */
+/**
+ * Path of a picture. Photos of users begin with "photos/" or "scans/"; all others are in `server/pictures`.
+ */
 export type PicturePath = string
 
 export interface StoredPhoto {
@@ -28,43 +30,48 @@ interface PictureFile {
   readonly file: string
   readonly width: number
   readonly height: number
-  /** Changes with the file, so that an address never means two pictures. */
+  /** Changes with the file and is part of its address, so that browsers never show a stale picture. */
   readonly version: string
 }
 
-/** Asked widths are rounded up to these: few sizes are made and kept. */
+/**
+ * Requested widths are rounded up to one of these, so that only a few sizes have to be created and stored.
+ */
 const availableWidths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
 const validPath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
-/** Each takes one of the threads that also read files. */
+/** Each task occupies one of the threads that also read files. */
 const resizeConcurrency = 2
-/** All that came with the app, and the photos that were looked at lately. */
+/** Enough for all pictures of the app and the recently used photos. */
 const maxCachedFiles = 100_000
-/** In bytes: the last of the disk is for the tables, without which nobody could do anything. */
+/** Below this, resized pictures are no longer saved: the database needs the remaining disk space. */
 const minFreeBytes = 200_000_000
-/** In milliseconds. */
 const trashTtlMs = 30 * 86_400_000
 
-// It would keep fifty megabytes of pictures that nobody asks for again: what is made once lies on the disk.
+// The cache of `sharp` would take fifty megabytes for pictures that are rarely needed again, because results
+// are saved on the disk.
 sharp.cache(false)
 
 const photoFolders = ['photos', 'scans']
 const photoPath = /^(photos|scans)\//
-/** What `#keep` makes, half written ones too. The rest belongs to whoever put it there. */
+/**
+ * Names of the files that `#saveUpload` creates, including incomplete ones. Other files in the folder are
+ * never deleted.
+ */
 const ownFileName = /^[\da-f]{40}\.jpg/
 const appPictureFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
 
-/** Gives out pictures in the width that was asked for, and keeps the photos of users. */
+/** Serves pictures in the requested width, and stores the photos of users. */
 export class Pictures {
   readonly decoders = new PhotoDecoders()
   readonly #photoFolder: string
-  /** Photos that no row names, and that nobody is shown. */
+  /** Folder for photos that the database doesn't refer to. They are not served. */
   readonly #trashFolder: string
   readonly #cacheFolder: string
   readonly #fileCache = new Map<PicturePath, PictureFile>()
   readonly #pendingReads = new Map<string, Promise<Buffer>>()
   readonly #queue = new Queue(resizeConcurrency)
 
-  /** `onSaved`: called with the size of each photo that a user has left on the disk. */
+  /** `onSaved`: called with the size of each saved photo. */
   constructor(
     dataFolder: string,
     private readonly onSaved: (sender: Sender, bytes: number) => void = () => {},
@@ -78,7 +85,10 @@ export class Pictures {
     mkdirSync(this.#cacheFolder, { recursive: true })
   }
 
-  /** At once for pictures seen before: a long list asks for thousands. */
+  /**
+   * Returns the address and size of a picture. Synchronous for known pictures, because a long list needs
+   * thousands.
+   */
   getSizedPicture(
     origin: string,
     path: PicturePath,
@@ -89,12 +99,12 @@ export class Pictures {
     if (cached) return toSizedPicture(cached, url, width)
     return this.#getPictureFile(path).then(
       (picture) => toSizedPicture(picture, url, width),
-      // One missing picture must not cost a whole list.
+      // A single missing picture must not make the whole list fail.
       () => ({ url, width: 0, height: 0 }),
     )
   }
 
-  /** undefined: there is no such picture. */
+  /** Returns undefined if the picture doesn't exist. */
   async read(
     path: PicturePath,
     width: number | undefined,
@@ -105,14 +115,15 @@ export class Pictures {
     const targetWidth = width && availableWidths.find((step) => step >= width)
     if (!targetWidth || targetWidth >= picture.width) return readFile(picture.file)
 
-    // Photos never change, so their name needs no version and can be found again to remove it.
+    // Photos never change, so their resized files need no version. `removePhoto` finds them by their name.
     const version = photoPath.test(path) ? '' : `-${picture.version}`
     const name = `${cacheName(path)}${version}-${targetWidth}.webp`
     const target = join(this.#cacheFolder, name)
-    // After a power cut it may be empty: nobody waits until the disk has such a copy.
+    // The file may be empty after a power cut, because it is saved without waiting for the disk.
     const isReady = () => !!statSync(target, { throwIfNoEntry: false })?.size
     if (isReady()) return readFile(target)
-    // Each client has its own turn, even if another one waits for the same picture among thousands.
+    // Each client waits for its own turn, even if a client with thousands of requests waits for the same
+    // picture.
     return this.#queue.run(sender, () => {
       let resizing = this.#pendingReads.get(name)
       if (resizing) return resizing
@@ -125,7 +136,7 @@ export class Pictures {
     })
   }
 
-  /** Keeps a user's photo. The topic that does so lists its photos, see `Topic.photos`. */
+  /** Saves a photo of a user. The topic that saves it must list it in its `Topic.photosSql`. */
   async savePhoto(photo: Uint8Array, sender: Sender = unknownSender): Promise<PicturePath> {
     return (await this.#saveUpload(photo, 'photos', sender)).path
   }
@@ -149,7 +160,11 @@ export class Pictures {
     await Promise.all(deletions)
   }
 
-  /** See `UserPhotos.tidy`. What was put aside a month ago is removed. */
+  /**
+   * Called by `UserPhotos.cleanUp`. Moves unreferenced photos to the trash and deletes them there after a
+   * month. Photos that are referenced again return from the trash. `referenced`: all photos in the database.
+   * `gracePeriodMs`: newer photos stay, because their row may not be saved yet.
+   */
   async cleanUp(referenced: ReadonlySet<PicturePath>, now: Date, gracePeriodMs: number): Promise<void> {
     const keptCacheNames = new Set<string>()
     for (const folder of photoFolders) {
@@ -165,7 +180,7 @@ export class Pictures {
         else await this.#moveToTrash(path, now)
       }
     }
-    // Somebody may have looked at a photo just while it was removed.
+    // A photo may have been requested and resized while it was being removed.
     for (const name of await readdir(this.#cacheFolder)) {
       const [photo] = /^(?:photos|scans)_\w+\.jpg/.exec(name) ?? []
       if (photo && !keptCacheNames.has(photo)) await rm(join(this.#cacheFolder, name), { force: true })
@@ -173,13 +188,13 @@ export class Pictures {
   }
 
   async #moveToTrash(path: PicturePath, now: Date): Promise<void> {
-    // Its month begins now.
+    // The file's time tells how long it has been in the trash.
     await utimes(this.#fileOf(path), now, now)
     await rename(this.#fileOf(path), join(this.#trashFolder, path))
     this.#fileCache.delete(path)
   }
 
-  /** Under a name that can't be guessed. */
+  /** Saves an uploaded photo under a name that can't be guessed. */
   async #saveUpload(photo: Uint8Array, folder: 'photos' | 'scans', sender: Sender): Promise<StoredPhoto> {
     const path = `${folder}/${randomBytes(20).toString('hex')}.jpg`
     const file = this.#fileOf(path)
@@ -218,7 +233,8 @@ export class Pictures {
 
   async #resize(file: string, width: number, target: string): Promise<Buffer> {
     const content = await sharp(file).resize({ width }).webp({ quality: 82 }).toBuffer()
-    // Somebody may have removed the folder to make room. On a full disk the picture is made anew each time.
+    // The operator may have deleted the folder to free disk space. If the disk is full, the picture is
+    // resized again for each request.
     await mkdir(this.#cacheFolder, { recursive: true })
       .then(() => statfs(this.#cacheFolder))
       .then(({ bavail, bsize }) =>
@@ -229,7 +245,7 @@ export class Pictures {
   }
 }
 
-/** What the resized versions of a picture begin with. */
+/** The beginning of the file names of all resized versions of a picture. */
 function cacheName(path: PicturePath): string {
   return path.replaceAll('/', '_')
 }
@@ -247,7 +263,10 @@ function toSizedPicture(
   return { url: `${url}&width=${targetWidth}`, width: targetWidth, height }
 }
 
-/** Photos travel as Base64, or as a file beside the operation, which then names it. */
+/**
+ * Returns the photo of an operation: from its Base64 text, or from the separate file if the text is
+ * `photoPlaceholder`.
+ */
 export function readUploadedPhoto({ photo }: { readonly photo?: Uint8Array }, text: string): Buffer {
   const content =
     text === photoPlaceholder && photo
@@ -266,7 +285,10 @@ async function isOlder(file: string, now: Date, age: number): Promise<boolean> {
   return !!found && now.getTime() - found.mtimeMs >= age
 }
 
-/** A file with this name is never half written; with `flush` not even after a power cut. */
+/**
+ * Writes to a temporary file and renames it, so that the file is never incomplete. With `flush` not even
+ * after a power cut.
+ */
 async function writeAtomically(file: string, content: Buffer, flush = false): Promise<void> {
   const temporaryFile = `${file}.${randomBytes(4).toString('hex')}`
   try {

@@ -2,11 +2,11 @@ import { updateUserId, type Context } from '../context'
 import type { Database } from '../store/database'
 import type { PicturePath, Pictures } from './pictures'
 
-/** Keeps the photos on the disk in step with the rows that name them. */
+/** Deletes photos that the database no longer refers to. */
 export class UserPhotos {
   readonly #referencedSql: string
 
-  /** Takes the lists of all topics, see `Topic.photos`. */
+  /** `photoQueries`: the `Topic.photosSql` of all topics. */
   constructor(
     private readonly db: Database,
     private readonly pictures: Pictures,
@@ -15,7 +15,7 @@ export class UserPhotos {
     this.#referencedSql = photoQueries.join(' union all ')
   }
 
-  /** Removes the photos that rows have named and none names any more. */
+  /** Deletes the photos whose last row was deleted. */
   async removeUnreferenced(): Promise<void> {
     const unreferenced = this.#read(
       `select photo from lost_photos except select photo from (${this.#referencedSql})`,
@@ -25,8 +25,9 @@ export class UserPhotos {
   }
 
   /**
-   * The tables may be older than the photos, or a crash came between a photo and its row: what no row has ever named is
-   * put aside, unless it is younger than the longest work, in milliseconds. A row that names it brings it back.
+   * Also moves photos to the trash that no row has ever referred to: the server may have crashed before
+   * saving the row, or the database is an older backup. `gracePeriodMs`: newer photos stay, because their row
+   * may not be saved yet.
    */
   async cleanUp(now: Date, gracePeriodMs: number): Promise<void> {
     await this.removeUnreferenced()
@@ -38,7 +39,10 @@ export class UserPhotos {
   }
 }
 
-/** For a row that names it at once. Whose account was deleted meanwhile leaves nothing behind. */
+/**
+ * Saves a photo. The caller must save its path in the database immediately. If the account was deleted in the
+ * meantime, the photo is removed again.
+ */
 export async function saveUserPhoto(context: Context, photo: Uint8Array): Promise<PicturePath> {
   const { limits, pictures } = context
   limits.limitPhotos(context)
