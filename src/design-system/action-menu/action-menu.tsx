@@ -6,18 +6,18 @@ import { Sheet } from '../sheet/sheet'
 import styles from './action-menu.module.css'
 
 interface ActionMenuOptions {
-  /** What a screen reader calls it. */
+  /** Accessible name of the menu. */
   label: string
-  /** What the actions are about, mostly a `MessageBlock`. */
+  /** Describes what the actions apply to; usually a `MessageBlock`. */
   header?: ReactNode
-  /** "Cancel" when absent. */
+  /** Default: "Cancel". */
   closeLabel?: string
   isDark?: boolean
   testId?: string
 }
 
 /**
- * Opens a menu at the bottom edge. Its actions are `Cell`s that close it with what was chosen:
+ * Opens a menu at the bottom of the screen. Each action is a `Cell` that closes the menu with its result:
  *
  *     const choice = await openActionMenu<'share' | 'report'>(
  *       (close) => <Cell icon="share-m" onClick={() => close('share')}>{t('Share')}</Cell>, { label: idea.name })

@@ -5,12 +5,15 @@ import { openActionMenu } from './action-menu'
 interface ConfirmMenuOptions {
   title: string
   text: string
-  /** What happens on yes, in a word or two. */
+  /** Names the action in one or two words. */
   confirmLabel: string
   actionTestId: string
 }
 
-/** Asks at the bottom edge, where the tap was that wants something gone; gives whether the user still wants it. */
+/**
+ * Asks the user to confirm a destructive action, in a menu at the bottom of the screen. Returns whether they
+ * confirmed it.
+ */
 export async function openConfirmMenu({
   title,
   text,

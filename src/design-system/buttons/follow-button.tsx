@@ -6,15 +6,15 @@ import styles from './follow-button.module.css'
 interface FollowButtonProps {
   isFollowing: boolean
   onToggle: () => void
-  /** Whom, for a screen reader: many of these buttons stand in one list. */
+  /** Part of the accessible name, because a list contains many of these buttons. */
   userName: string
-  /** Outlined, for places that have their own colour. */
+  /** Shows a border instead of the pink background. */
   isOutlined?: boolean
-  /** Without one it is called by what a tap does. */
+  /** Default: an id that depends on `isFollowing`. */
   testId?: string
 }
 
-/** It keeps its width when its words change, so that nothing beside it moves. */
+/** Reserves the width of the longer label, so that the layout doesn't shift when the label changes. */
 export function FollowButton({ isFollowing, onToggle, userName, isOutlined, testId }: FollowButtonProps) {
   const t = useText()
   return (

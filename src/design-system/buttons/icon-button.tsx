@@ -6,15 +6,15 @@ import styles from './icon-button.module.css'
 
 interface IconButtonProps extends ComponentProps<'button'> {
   icon: IconName
-  /** What a screen reader says. */
+  /** Accessible name. */
   label: string
-  /** Of the icon. */
+  /** Size of the icon in pixels. */
   size?: number
-  /** What it has started still runs: it takes no taps. */
+  /** Shows a loader and ignores taps. */
   isLoading?: boolean
 }
 
-/** A bare icon with room for a finger, as in bars and at the end of rows. */
+/** An icon without a background, with a tap area of at least 44 px. Used in bars and at the end of rows. */
 export function IconButton({
   icon,
   label,

@@ -2,16 +2,19 @@ import { type ComponentProps, useState } from 'react'
 import { useText } from '../../l10n'
 import { IconButton } from './icon-button'
 
-/** Shows that the server is at work, until it has answered. */
+/** Shows a loader in the menu button until the promise has settled. */
 export type WithLoader = <Result>(promise: Promise<Result>) => Promise<Result>
 
 interface MenuButtonProps extends Omit<ComponentProps<'button'>, 'onClick'> {
   size?: number
-  /** Opens the menu, and does what is chosen in it. */
+  /** Opens the menu and runs the chosen action. Actions that take time are wrapped in `withLoader`. */
   onOpen: (withLoader: WithLoader) => Promise<unknown>
 }
 
-/** Three dots that lead to more. What is chosen there goes on in them, as its sheet has closed already. */
+/**
+ * A button with three dots that opens a menu. It also shows the loader of the chosen action, because the menu
+ * has closed by then.
+ */
 export function MenuButton({ onOpen, ...props }: MenuButtonProps) {
   const t = useText()
   const [isBusy, setBusy] = useState(false)

@@ -7,15 +7,15 @@ import styles from './primary-button.module.css'
 
 interface PrimaryButtonProps extends ComponentProps<'button'> {
   icon?: IconName
-  /** Puts the icon after the words. */
+  /** Places the icon after the label. */
   iconAtEnd?: boolean
-  /** 56, 48 or 40 high. */
+  /** Height: 56, 48 or 40 px. */
   size?: 'l' | 'm' | 's'
-  /** Orange is the next step, one a screen. */
+  /** `orange` marks the next step and appears only once per screen. */
   tone?: 'orange' | 'ink' | 'grey' | 'pale' | 'white' | 'pink'
-  /** As wide as its place. */
+  /** Fills the available width. */
   wide?: boolean
-  /** What it has started still runs: it keeps its size and takes no taps. */
+  /** Shows a loader and ignores taps. The button keeps its size. */
   isLoading?: boolean
 }
 

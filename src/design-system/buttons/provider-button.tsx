@@ -6,13 +6,13 @@ import styles from './provider-button.module.css'
 
 interface ProviderButtonProps extends ComponentProps<'button'> {
   icon: IconName
-  /** The provider's own. */
+  /** Brand colour of the provider. */
   colour: string
-  /** The service, or what follows it, takes its time. */
+  /** Shows a loader while the user signs in. */
   isLoading?: boolean
 }
 
-/** Leads to somebody else's service, in its colour. */
+/** Button in the brand colour of an external service, for signing in with it. */
 export function ProviderButton({
   icon,
   colour,

@@ -6,17 +6,17 @@ import styles from './round-icon-button.module.css'
 
 interface RoundIconButtonProps extends ComponentProps<'button'> {
   icon: IconName
-  /** What a screen reader says. */
+  /** Accessible name. */
   label: string
-  /** 72 or 48 across. */
+  /** Diameter: 72 or 48 px. */
   size?: 'l' | 'm'
-  /** `ink` and `white` stand on black. */
+  /** `ink` and `white` are for black backgrounds. */
   tone?: 'pale' | 'orange' | 'ink' | 'white'
-  /** What it has started still runs: it takes no taps. */
+  /** Shows a loader and ignores taps. */
   isLoading?: boolean
 }
 
-/** The round buttons of scanner, photos and puzzles. */
+/** Round button in the scanner, on photos and in puzzles. */
 export function RoundIconButton({
   icon,
   label,

@@ -3,11 +3,11 @@ import { Pressable } from '../pressable/pressable'
 import styles from './shutter-button.module.css'
 
 interface ShutterButtonProps extends ComponentProps<'button'> {
-  /** What a screen reader says. */
+  /** Accessible name. */
   label: string
 }
 
-/** Takes a photo. While it can't, it is disabled and pale. */
+/** Button that takes a photo. */
 export function ShutterButton({ label, className, ...props }: ShutterButtonProps) {
   return (
     <Pressable

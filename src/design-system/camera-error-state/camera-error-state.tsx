@@ -7,11 +7,11 @@ import styles from './camera-error-state.module.css'
 type Problem = CameraProblem | 'photo'
 
 interface CameraErrorStateProps {
-  /** `photo`: the one that was chosen can't be read. */
+  /** `photo`: the selected photo can't be read. */
   problem: Problem
-  /** What the photo is to show. */
+  /** What the user wants to photograph. */
   subject?: 'bricks' | 'build'
-  /** Opens the camera. */
+  /** Called when the camera should be opened again. */
   onRetry: () => void
   onPickFromGallery: () => void
 }
@@ -26,7 +26,10 @@ export const cameraErrorTexts: Record<Problem, readonly [title: Text, advice: Te
   photo: ['This photo can’t be opened', 'Choose another one or take a new photo'],
 }
 
-/** Over a viewfinder: says why there is no picture, and how to go on without it. */
+/**
+ * Covers the camera preview with the reason why there is no picture, and lets the user retry or choose a
+ * photo.
+ */
 export function CameraErrorState({
   problem,
   subject = 'bricks',

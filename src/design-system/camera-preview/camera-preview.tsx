@@ -1,7 +1,7 @@
 import { type ComponentProps, useEffect, useRef } from 'react'
 import type { Camera } from '../../platform/camera'
 
-/** What the camera sees. It goes on while all around it is drawn anew. */
+/** Live picture of the camera. */
 export function CameraPreview({
   camera,
   ...props

@@ -3,16 +3,16 @@ import { AppImage } from '../image/app-image'
 import styles from './card-fan.module.css'
 
 interface CardFanProps {
-  /** Up to four card backs; the first lies on top. */
+  /** Pictures of up to four card backs, the top card first. */
   backs: readonly string[]
-  /** Of the top card. */
+  /** Width of the top card in pixels. */
   width?: number
 }
 
-/** Cards held in a hand, which spreads them. */
+/** Up to four cards that spread like a hand of cards. */
 export function CardFan({ backs, width = 72 }: CardFanProps) {
   const cards = backs.slice(0, 4)
-  // A tab that is shown again displays its cards anew, but has spread them already.
+  // The animation must play only once, but browsers restart it whenever the tab is shown again.
   const [isSpreading, setSpreading] = useState(true)
   return (
     <div

@@ -5,19 +5,19 @@ import { Pressable } from '../pressable/pressable'
 import styles from './cell.module.css'
 
 interface CellProps extends Omit<ComponentProps<'button'>, 'value'> {
-  /** An icon by its name, or a picture 24 by 24. */
+  /** Name of an icon, or a picture of 24 × 24 px. */
   icon?: IconName | ReactNode
-  /** What is chosen now, in grey at the end. */
+  /** Current value, shown in grey at the end of the row. */
   value?: ReactNode
-  /** Red for what can't be undone. */
+  /** `red` is for actions that can't be undone. */
   tone?: 'red' | 'orange'
-  /** It opens more. */
+  /** Shows that the row opens another page or menu. */
   hasArrow?: boolean
   isCentred?: boolean
   isLoading?: boolean
 }
 
-/** A row that can be tapped, 52 high. Rows that follow each other are parted by a hairline. */
+/** Row of a list or menu that can be tapped. Adjacent rows are separated by a line. */
 export function Cell({
   icon,
   value,

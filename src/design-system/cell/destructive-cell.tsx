@@ -1,10 +1,13 @@
 import { type ComponentProps, useEffect, useState } from 'react'
 import { Cell } from './cell'
 
-/** In milliseconds: somebody has seen what is asked. */
+/** Gives the user time to read the question. */
 const enableDelayMs = 800
 
-/** The answer after which something is gone. The tap, or the key, that has led to it can't give it too. */
+/**
+ * Button that confirms a destructive action. It is disabled for a moment, so that the double tap or key press
+ * that opened the question can't confirm it as well.
+ */
 export function DestructiveCell(props: ComponentProps<typeof Cell>) {
   const [isEnabled, setEnabled] = useState(false)
   useEffect(() => {

@@ -8,7 +8,7 @@ interface SwitchCellProps {
   children: ReactNode
 }
 
-/** A row among `Cell`s that turns something on and off. */
+/** Row with a switch, to be used among `Cell`s. */
 export function SwitchCell({ children, ...state }: SwitchCellProps) {
   return (
     <label className={styles.cell}>

@@ -3,12 +3,12 @@ import { Pressable } from '../pressable/pressable'
 import styles from './chip.module.css'
 
 interface ChipProps extends ComponentProps<'button'> {
-  /** How many there are. */
+  /** Number shown after the label. */
   count?: number
   countTestId?: string
-  /** The ground; the words turn black or white with it. */
+  /** Background colour. The text turns black or white to match. */
   colour?: string
-  /** For chips that filter: whether this one does now. */
+  /** Whether the filter of this chip is active. Only for chips that filter a list. */
   isChosen?: boolean
 }
 

@@ -7,18 +7,18 @@ import { Dialog, openDialog } from './dialog'
 interface ConfirmDialogOptions {
   title: string
   text?: ReactNode
-  /** What happens on yes, in a word or two. */
+  /** Names the action in one or two words. */
   confirmLabel: string
-  /** "Cancel" when absent. */
+  /** Default: "Cancel". */
   cancelLabel?: string
-  /** What can't be undone is red. */
+  /** Whether the action can't be undone. Its button is red then and can't be tapped immediately. */
   isDestructive?: boolean
   isDark?: boolean
   isInRow?: boolean
   actionTestId?: string
 }
 
-/** Asks before something is done; gives whether the user wants it. */
+/** Asks the user to confirm an action. Returns whether they confirmed it. */
 export async function openConfirmDialog(options: ConfirmDialogOptions): Promise<boolean> {
   return (await openDialog<boolean>((close) => <ConfirmDialog {...options} onResult={close} />)) ?? false
 }

@@ -6,19 +6,19 @@ import { MessageBlock } from './message-block'
 interface DialogProps {
   title: string
   text?: ReactNode
-  /** Stands above the words, mostly an `AppImage`. */
+  /** Shown above the text; usually an `AppImage`. */
   picture?: ReactNode
   isDark?: boolean
-  /** For words that are few or many: smaller ones, with less air. */
+  /** Uses smaller text and less padding. */
   isSmall?: boolean
-  /** Puts two short actions side by side. */
+  /** Shows two short actions side by side. */
   isInRow?: boolean
   testId?: string
-  /** The actions: `Cell`s. */
+  /** The actions, as `Cell`s. */
   children: ReactNode
 }
 
-/** A question in the middle of the screen. */
+/** Question in the centre of the screen. */
 export function Dialog({ title, text, picture, isDark, isSmall, isInRow, testId, children }: DialogProps) {
   const classes = [styles.dialog, isDark && styles.dark, isInRow && styles.inRow]
   return (
@@ -38,6 +38,8 @@ export function Dialog({ title, text, picture, isDark, isSmall, isInRow, testId,
 }
 
 /**
+ * Opens a dialog. Each action closes it with its result:
+ *
  *     const mood = await openDialog<Mood>((close) => (
  *       <Dialog title={t('…')}><Cell isCentred onClick={() => close('fine')}>…</Cell></Dialog>
  *     ))

@@ -4,12 +4,12 @@ import styles from './message-block.module.css'
 interface MessageBlockProps {
   title?: ReactNode
   text?: ReactNode
-  /** Stands above the words, mostly an `AppImage`. */
+  /** Shown above the text; usually an `AppImage`. */
   picture?: ReactNode
   isSmall?: boolean
 }
 
-/** What a dialog asks, or what an action menu is about. */
+/** Text at the top of a dialog or an action menu. */
 export function MessageBlock({ title, text, picture, isSmall }: MessageBlockProps) {
   return (
     <div className={isSmall ? `${styles.block} ${styles.small}` : styles.block}>

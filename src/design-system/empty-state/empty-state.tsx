@@ -4,14 +4,14 @@ import styles from './empty-state.module.css'
 
 interface EmptyStateProps {
   icon: IconName
-  /** What would be here, and how it gets here. */
+  /** Says what belongs here and how the user can add it. */
   text: ReactNode
-  /** A button, when there is something to do about it. */
+  /** Button that helps the user to add something. */
   action?: ReactNode
   className?: string
 }
 
-/** In the place of a list or page that has nothing to show. */
+/** Replaces a list or page that has no content. */
 export function EmptyState({ icon, text, action, className }: EmptyStateProps) {
   return (
     <div className={className ? `${styles.state} ${className}` : styles.state}>

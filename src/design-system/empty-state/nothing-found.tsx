@@ -2,7 +2,7 @@ import { useText } from '../../l10n'
 import { TextButton } from '../buttons/text-button'
 import { EmptyState } from './empty-state'
 
-/** A search without results, and the way back from it. */
+/** Shown when a search has no results. */
 export function NothingFound({ onClear }: { onClear: () => void }) {
   const t = useText()
   return (

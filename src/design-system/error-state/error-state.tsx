@@ -4,14 +4,14 @@ import { EmptyState } from '../empty-state/empty-state'
 import styles from './error-state.module.css'
 
 interface ErrorStateProps {
-  /** What failed, in the user's words. */
+  /** Default: "Something went wrong". */
   text?: string
   onRetry: () => void
-  /** One line, beside what is still shown. */
+  /** Shows the message in one line, above content that is still available. */
   compact?: boolean
 }
 
-/** Says that something failed and offers to try again. */
+/** Error message with a button to retry. */
 export function ErrorState({ text, onRetry, compact }: ErrorStateProps) {
   const t = useText()
   const message = text ?? t('Something went wrong')

@@ -3,7 +3,7 @@ import { useText } from '../../l10n'
 import { PrimaryButton } from '../buttons/primary-button'
 import { EmptyState } from '../empty-state/empty-state'
 
-/** Says that what the page is about no longer exists, and leads back. */
+/** Shown when the content of a page no longer exists. The button leads back. */
 export function GoneState({ text }: { text?: string }) {
   const t = useText()
   const navigator = useNavigator()

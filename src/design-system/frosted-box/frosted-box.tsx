@@ -3,18 +3,18 @@ import { Icon, type IconName } from '../icon/icon'
 import { Pressable } from '../pressable/pressable'
 import styles from './frosted-box.module.css'
 
-/** Milky glass over a photo. */
+/** Semi-transparent box with a blurred background, for use on photos. */
 export function FrostedBox({ className, ...props }: ComponentProps<'div'>) {
   return <div {...props} className={className ? `${styles.box} ${className}` : styles.box} />
 }
 
 interface FrostedButtonProps extends ComponentProps<'button'> {
   icon: IconName
-  /** What a screen reader says. */
+  /** Accessible name. */
   label: string
 }
 
-/** A small button over a photo, mostly to close it. */
+/** Small button on a photo, usually to close it. */
 export function FrostedButton({ icon, label, className, ...props }: FrostedButtonProps) {
   return (
     <Pressable

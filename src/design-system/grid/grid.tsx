@@ -3,7 +3,7 @@ import styles from './grid.module.css'
 
 interface GridProps {
   columns: number
-  /** From 600 on. */
+  /** Number of columns if the grid is at least 600 px wide. */
   wideColumns?: number
   gap?: number
   rowGap?: number
@@ -11,7 +11,7 @@ interface GridProps {
   children: ReactNode
 }
 
-/** Equal cells; those of the last row are no wider than the others. */
+/** Grid with equally wide columns. */
 export function Grid({
   columns,
   wideColumns = columns,

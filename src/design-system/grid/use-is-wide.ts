@@ -1,12 +1,15 @@
 import { type RefObject, useEffect, useState } from 'react'
 
-/** Whether a view has room for more columns, for those who must count them. `Grid` knows by itself. */
+/**
+ * Whether an element is wide enough for more columns. Only needed by components that calculate with the
+ * number of columns; `Grid` adapts by itself.
+ */
 export function useIsWide(view: RefObject<HTMLElement | null>): boolean {
   const [isWide, setWide] = useState(false)
   useEffect(() => {
     const observer = new ResizeObserver(([entry]) => {
       const { width } = entry!.contentRect
-      // On a page that is being hidden nothing has a width.
+      // All elements of a hidden page have a width of 0.
       if (width) setWide(width >= 600)
     })
     observer.observe(view.current!)

@@ -8,7 +8,7 @@ import { useCentredSelection } from './use-centred-selection'
 export interface GroupTab<Name extends string | null> {
   readonly name: Name
   readonly title: string
-  /** One of ours, or the address of a picture. */
+  /** Name of an icon, or the address of a picture. */
   readonly icon: IconName | { readonly imageUrl: string }
 }
 
@@ -17,13 +17,13 @@ interface GroupTabsProps<Name extends string | null> {
   chosen: Name
   onChoose: (name: Name) => void
   /**
-   * Icons only, while the list below is scrolled. `pinned`: the row's upper 34 have scrolled away. `folded`: it gets
-   * lower by itself.
+   * Hides the titles while the list below is scrolled. `pinned`: the upper 34 px of the row have scrolled out
+   * of view. `folded`: the row reduces its own height.
    */
   collapseMode?: 'pinned' | 'folded'
 }
 
-/** Groups in one line, each an icon with its name. */
+/** Tabs with an icon and a title, in a row that scrolls horizontally. */
 export function GroupTabs<Name extends string | null>({
   groups,
   chosen,

@@ -1,10 +1,10 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import { smoothScrollTo } from '../scroll/smooth-scroll-to'
 
-/** Moves what is chosen to the row's middle. It scrolls the row alone: the page keeps its place. */
+/** Scrolls a row horizontally so that the selected tab is centred. */
 export function useCentredSelection(row: RefObject<HTMLElement | null>, chosen: string | null): void {
   const centred = useRef<string | null>(undefined)
-  // What is chosen may come later than the choice, so every drawing looks for it.
+  // Runs after every render, because the selected tab may be rendered later than `chosen` changes.
   useEffect(() => {
     if (centred.current === chosen) return
     const tab = row.current?.querySelector<HTMLElement>('[aria-pressed=true], [aria-selected=true]')

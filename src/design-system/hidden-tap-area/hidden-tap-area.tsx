@@ -2,15 +2,15 @@ import { useRef } from 'react'
 import styles from './hidden-tap-area.module.css'
 
 interface HiddenTapAreaProps {
-  /** How many taps it takes, however long they are apart. */
+  /** Number of taps that unlock the tools. There is no time limit. */
   requiredTaps: number
   onUnlock: () => void
-  /** Says where it lies. */
+  /** Positions the area. */
   className?: string
   testId: string
 }
 
-/** A way to the tools of testers, who know where to tap. Nobody sees it, and screen readers pass it over. */
+/** Invisible button that opens the tools for testers. Screen readers ignore it. */
 export function HiddenTapArea({ requiredTaps, onUnlock, className, testId }: HiddenTapAreaProps) {
   const count = useRef(0)
   return (

@@ -1,10 +1,10 @@
-/** Left and right of the words, and a little more, so that no line breaks by a hair. */
+/** Padding on both sides, plus 2 px against line breaks caused by rounding. */
 const paddingPx = 18 + 18 + 2
 const maxSingleLinePx = 190
 
 /**
- * How wide a bubble is, so that a long hint falls into two lines of about equal length. `measure` gives the width of
- * a line.
+ * Returns the width of a bubble in pixels. Long hints are split into two lines of similar length. `measure`:
+ * returns the width of a line.
  */
 export function hintBubbleWidth(text: string, measure: (line: string) => number): number {
   const widest = (lines: readonly string[]) => Math.max(...lines.map(measure))

@@ -7,15 +7,15 @@ interface HintBubbleProps {
   text: string
   visible?: boolean
   onTap?: () => void
-  /** How far the arrow stands from the bubble's left edge; in its middle when absent. */
+  /** Distance of the arrow from the left edge of the bubble. Default: centred. */
   arrowLeftPx?: number
-  /** Milliseconds until it first shows. */
+  /** Delay before the bubble appears for the first time. */
   delayMs?: number
-  /** Where it lies over its page. */
+  /** Positions the bubble on the page. */
   className?: string
 }
 
-/** Points down at something and says what can be done with it. */
+/** Speech bubble with an arrow that points down at something and explains how to use it. */
 export function HintBubble({
   text,
   visible = true,

@@ -1,11 +1,14 @@
 import type { LucideIcon } from 'lucide-react'
 
 export interface IconDefinition {
-  /** One of Lucide's, or the text of an SVG file of our own. */
+  /** Icon from Lucide, or the source of one of our own SVG files. */
   readonly picture: LucideIcon | string
   readonly filled?: boolean
-  /** When the screen gives none; else the text's colour. */
+  /** Colour unless the `Icon` sets another one. Default: the text colour. */
   readonly colour?: string
-  /** 24 when absent; [width, height] for slim ones, which take less room without shrinking the drawing. */
+  /**
+   * Size in pixels, 24 by default. Slim icons set [width, height], which cuts off the empty sides instead of
+   * shrinking the icon.
+   */
   readonly size?: number | readonly [number, number]
 }

@@ -8,14 +8,16 @@ export type IconName = keyof typeof initialIcons | keyof typeof lazyIcons
 
 interface IconProps {
   name: IconName
-  /** The icon's own size when absent. */
+  /** Size in pixels. Default: the size in the icon's definition. */
   size?: number
-  /** A token such as `var(--icon)`; the text's colour when absent. */
+  /**
+   * CSS colour, such as `var(--icon)`. Default: the colour in the icon's definition, or else the text colour.
+   */
   colour?: string
   className?: string
 }
 
-/** A picture without a name of its own: what it means is said by the text beside it, or by its button's label. */
+/** Icon that screen readers ignore. The text beside it or the label of its button has to name it. */
 export function Icon({ name, ...props }: IconProps) {
   return name in initialIcons ? (
     <IconImage icon={initialIcons[name as keyof typeof initialIcons]} {...props} />
@@ -24,7 +26,7 @@ export function Icon({ name, ...props }: IconProps) {
   )
 }
 
-/** Keeps its place until the icons that the first screen doesn't need have come. */
+/** Icon that the first screen doesn't need. Reserves its space until the icons have loaded. */
 function LazyIcon({ name, ...props }: IconProps & { name: keyof typeof lazyIcons }) {
   const icons = useSyncExternalStore(subscribe, () => loadedIcons)
   return <IconImage icon={icons?.[name] ?? { picture: '' }} {...props} />
@@ -67,11 +69,11 @@ function loadIcons(): Promise<void> {
       loadedIcons = module.lazyIcons
       for (const listener of [...listeners]) listener()
     },
-    // The next icon that is shown tries again.
+    // Lets the next icon that is rendered retry the import.
     () => void (pendingImport = undefined),
   )
   return pendingImport
 }
 
-// Ahead of the first need, but after the first screen.
+// Loads the other icons before they are needed, but after the first screen.
 setTimeout(() => void loadIcons(), 1500)

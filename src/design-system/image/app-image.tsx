@@ -1,24 +1,24 @@
 import { useCallback, useEffect, useRef, useState, type ComponentProps } from 'react'
 import styles from './app-image.module.css'
 
-/** In seconds. The server may have been away, so a picture that couldn't be had is asked for a few times more. */
+/** Delays before each retry of a failed image, as the server may only be unreachable for a moment. */
 const retryDelaysSeconds = [3, 10, 30, 60]
 
-/** What a picture goes through that has a box until it is there. */
+/** Values of `data-state` for images with a placeholder. */
 const placeholderStates: Readonly<Record<string, string>> = { loading: 'placeholder', appearing: 'revealed' }
 
 interface AppImageProps extends Omit<ComponentProps<'img'>, 'src' | 'ref' | 'onLoad' | 'onError'> {
-  /** Without one the place stays empty. */
+  /** Without an address the space stays empty. */
   src: string | null | undefined
-  /** Empty for pictures that only repeat what stands beside them. */
+  /** Empty for pictures that only repeat the text beside them. */
   alt: string
   fit?: 'contain' | 'cover'
-  /** Shows a softly pulsing grey box until the picture is there, and a still one when it can't be loaded. */
+  /** Shows a pulsing grey box while the image loads, and a static one if it fails. */
   placeholder?: boolean
 }
 
 export function AppImage(props: AppImageProps) {
-  // A new source is a new picture: it starts from its placeholder again.
+  // The `key` resets the state when the address changes.
   return <Picture key={props.src} {...props} />
 }
 
@@ -32,8 +32,8 @@ function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...
     return () => clearTimeout(timer)
   }, [state])
 
-  // A picture from the cache is complete at once, and then it doesn't fade in. Always the same function, or it would be
-  // asked again when a picture has just come.
+  // Cached images are complete immediately and don't fade in. `useCallback` keeps React from calling the ref
+  // again after every render.
   const showIfCached = useCallback((image: HTMLImageElement | null) => {
     if (image?.complete && image.naturalWidth) setState('loaded')
   }, [])
@@ -74,9 +74,9 @@ function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...
       data-state={(placeholder && placeholderStates[state]) || state}
       ref={showIfCached}
       onLoad={async ({ currentTarget }) => {
-        // All of it has come, but until it is decoded its place would be empty.
+        // The image has been received, but would stay blank until it is decoded.
         await currentTarget.decode().catch(() => undefined)
-        // Nor does one fade in that nobody saw coming.
+        // Images that finish loading out of sight don't fade in.
         const isVisible = currentTarget.checkVisibility()
         setState((current) => (current === 'loaded' || !isVisible ? 'loaded' : 'appearing'))
       }}
@@ -86,7 +86,7 @@ function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...
   )
 }
 
-/** By the file's ending, so that an address that only mentions one elsewhere stays a photo. */
+/** Checks only the file extension, because the address of a photo may contain ".svg" elsewhere. */
 function isSvg(src: string): boolean {
   return /^data:image\/svg|^[^?#]*\.svg([?#]|$)/.test(src)
 }

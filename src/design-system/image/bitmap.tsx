@@ -1,6 +1,6 @@
 import { type ComponentProps, useLayoutEffect, useRef } from 'react'
 
-/** Draws a picture that was made on the phone. It belongs to whoever gives it. */
+/** Shows an `ImageBitmap`. The caller has to close it. */
 export function Bitmap({ picture, ...props }: { picture: ImageBitmap } & ComponentProps<'canvas'>) {
   const canvas = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => {

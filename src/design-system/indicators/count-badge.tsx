@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import styles from './count-badge.module.css'
 
-/** How many are new, up to 999. It goes away with the last one. */
+/** Number of new items, up to 999. Disappears at 0. */
 export function CountBadge({
   count,
   className,
@@ -11,7 +11,7 @@ export function CountBadge({
   className?: string
   testId?: string
 }) {
-  // While it fades it still shows what it counted last.
+  // Keeps showing the last number while the badge fades out.
   const [shownCount, setShownCount] = useState(count)
   if (count > 0 && count !== shownCount) setShownCount(count)
   return (

@@ -1,12 +1,15 @@
 import styles from './dot-badge.module.css'
 
 interface DotBadgeProps {
-  /** Without news it keeps its place. */
+  /** A hidden dot keeps its space. */
   visible: boolean
   className?: string
 }
 
-/** Says that there is news. What carries it says so to a screen reader. */
+/**
+ * Dot that marks something new. Screen readers ignore it, so the element with the dot has to mention the
+ * news.
+ */
 export function DotBadge({ visible, className }: DotBadgeProps) {
   return (
     <span

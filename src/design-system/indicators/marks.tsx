@@ -1,7 +1,7 @@
 import { Icon } from '../icon/icon'
 import styles from './marks.module.css'
 
-/** The round mark of one choice among several. Its row tells a screen reader what is chosen. */
+/** Radio button of a row. Screen readers ignore it, so the row has to say whether it is selected. */
 export function RadioMark({ chosen }: { chosen: boolean }) {
   return (
     <span className={styles.mark} data-state={chosen ? 'chosen' : 'unchosen'} aria-hidden>
@@ -10,7 +10,7 @@ export function RadioMark({ chosen }: { chosen: boolean }) {
   )
 }
 
-/** How far a count has come: not begun, on its way, or there. The numbers stand beside it. */
+/** Shows whether a count has not started, is in progress or has reached its target. */
 export function ProgressMark({ count, target }: { count: number; target: number }) {
   const state = count >= target ? 'done' : count > 0 ? 'begun' : 'none'
   return (

@@ -2,14 +2,14 @@ import type { CSSProperties } from 'react'
 import styles from './step-progress.module.css'
 
 interface StepProgressProps {
-  /** The step that is shown, counted from 0. */
+  /** Index of the current step. */
   current: number
   count: number
-  /** Milliseconds that the step lasts: its segment fills meanwhile, as in a story. */
+  /** Duration of the current step. Its segment fills up during this time. */
   durationMs?: number
 }
 
-/** One segment a step, in the colour of the text around it. */
+/** Progress bar with one segment per step, in the current text colour. */
 export function StepProgress({ current, count, durationMs }: StepProgressProps) {
   return (
     <div

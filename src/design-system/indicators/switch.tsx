@@ -6,7 +6,7 @@ interface SwitchProps extends Omit<ComponentProps<'input'>, 'type' | 'role' | 'c
   onChange: (on: boolean) => void
 }
 
-/** Put it into a `label` with its words, or give it an `aria-label`. */
+/** Needs an accessible name: either a surrounding `label` or an `aria-label`. */
 export function Switch({ on, onChange, className, ...props }: SwitchProps) {
   return (
     <input

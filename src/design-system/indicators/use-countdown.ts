@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 /**
- * Gives the whole seconds that are left, and calls `onDone` once at the end. Another length starts anew. It goes by
- * the clock, so it goes on while its tab is hidden.
+ * Returns the remaining seconds and calls `onDone` once at the end. Restarts when `seconds` changes. Uses the
+ * system clock, so the countdown continues while the tab is hidden.
  */
 export function useCountdown(seconds: number, onDone: () => void): number {
   const [countdown, setCountdown] = useState({ seconds, secondsLeft: seconds })

@@ -7,16 +7,19 @@ import { Loader } from '../loader/loader'
 
 interface LoadedProps<Data> {
   of: LoadedBloc<Data>
-  /** Until it is there. */
+  /** Shown until the data has loaded. */
   placeholder?: ReactNode
-  /** What is said when it fails. */
+  /** Error message when loading fails. */
   errorText?: string
-  /** What is said when it no longer exists. */
+  /** Message when the data no longer exists. */
   goneText?: string
   children: (data: Data) => ReactNode
 }
 
-/** Draws what was loaded; until then that it is coming, that it failed and can be tried again, or that it is gone. */
+/**
+ * Renders the data of a `LoadedBloc`, or a placeholder, an error with a retry button, or a message that the
+ * data is gone.
+ */
 export function Loaded<Data>({
   of: bloc,
   placeholder = <Loader placement="page" />,

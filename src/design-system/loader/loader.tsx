@@ -4,15 +4,18 @@ import { useTimedSteps } from '../motion/use-timed-steps'
 import styles from './loader.module.css'
 
 interface LoaderProps {
-  /** 40 where a page or a list waits; 24 and 16 beside words. */
+  /** Size: 40, 24 or 16 px. The smaller ones are for buttons and rows. */
   size?: 'l' | 'm' | 's'
-  /** `page`: as the first thing of a page. `end`: below the last row of a list. */
+  /** `page`: replaces the content of a page. `end`: follows the last row of a list. */
   placement?: 'page' | 'end'
-  /** Turns it by hand, from 0 to 1; else it runs by itself. */
+  /** Position of the animation, from 0 to 1. Default: the animation runs by itself. */
   progress?: number
 }
 
-/** What comes within so many milliseconds shows no loader: it would only flash. A button answers at once. */
+/**
+ * Delay before a large loader appears, because it would only flash if the content arrives sooner. Small
+ * loaders appear immediately.
+ */
 const loaderDelayMs = 200
 
 export function Loader({ size = 'l', placement, progress }: LoaderProps) {

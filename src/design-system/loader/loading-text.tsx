@@ -1,6 +1,6 @@
 import styles from './loading-text.module.css'
 
-/** "Analyzing", followed by dots that come one by one in place of its own. The text keeps its place. */
+/** Text such as "Analyzing", with three animated dots instead of its own. The text itself doesn't move. */
 export function LoadingText({ children }: { children: string }) {
   return (
     <span className={styles.text}>

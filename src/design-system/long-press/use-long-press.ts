@@ -4,8 +4,8 @@ const longPressMs = 500
 const maxMovementPx = 10
 
 /**
- * Gives what a button needs to take a long press beside its tap. A mouse's right button does the same, and so does
- * the menu key.
+ * Returns event handlers that add a long press to a button. The right mouse button and the menu key trigger
+ * it as well.
  */
 export function useLongPress(onLongPress: (() => void) | undefined) {
   const press = useRef({ timer: 0, x: 0, y: 0, isLong: false })
@@ -41,7 +41,7 @@ export function useLongPress(onLongPress: (() => void) | undefined) {
       event.preventDefault()
       trigger()
     },
-    // The finger that lifts after a long press is not a tap.
+    // Lifting the finger after a long press must not count as a tap on the button.
     onClickCapture: (event: MouseEvent) => {
       if (press.current.isLong) event.stopPropagation()
       press.current.isLong = false
@@ -49,10 +49,13 @@ export function useLongPress(onLongPress: (() => void) | undefined) {
   }
 }
 
-/** In milliseconds: a click comes this soon after the finger has left, or never. */
+/** Browsers send the click within this time after the finger is lifted. */
 const clickTimeoutMs = 100
 
-/** What has opened below the finger must not take its lifting for a tap. */
+/**
+ * Ignores the click at the end of a long press, which could otherwise hit something that has just opened
+ * below the finger.
+ */
 function suppressNextClick(): void {
   const controller = new AbortController()
   const options = { capture: true, signal: controller.signal }

@@ -7,16 +7,15 @@ import styles from './mascot-head.module.css'
 interface MascotHeadProps {
   title: string
   text?: ReactNode
-  /** What the mascot does meanwhile; see `Mascot`. */
   mascot: MascotStep
 }
 
-/** A page's words, with the mascot standing on whatever comes below them. */
+/** Heading of a page, with the mascot standing on the element below. */
 export function MascotHead({ title, text, mascot }: MascotHeadProps) {
   return (
     <header className={styles.head}>
       <Appear delayMs={300} className={styles.words}>
-        {/* A dash never begins a line. */}
+        {/* Prevents a line break before the dash. */}
         <h1 className={styles.title}>{title.replace(' —', '\u00a0—')}</h1>
         {text && <p className={styles.text}>{text}</p>}
       </Appear>

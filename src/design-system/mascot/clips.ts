@@ -1,17 +1,19 @@
 import { fall, rise, type Clip } from './drawing'
 
 /**
- * The mascot's body language. The keys say how far a part is from the pose that the clip ends in: `[ms, numbers of
- * its move, how to get there]`; only a time means "wait till then". Without `to` it stays in its pose.
+ * Animation clips of the mascot. Each part has a list of keyframes, `[ms, values for its transform, easing]`,
+ * whose values are offsets from the pose at the end of the clip. A keyframe with only a time holds the
+ * previous position until then. A clip without `to` ends in the current pose.
  *
- * To draw another: one line a part. Eyes first, then face and body, and the studs last. Lids close before a turn.
+ * To add a clip, write one line per part. The eyes move first, then face and body, and the studs last. The
+ * lids close before the mascot turns.
  */
 // oxfmt-ignore
 export const clips = {
   appear: {
     duration: 1500, from: 'hidden', to: 'rest',
     body: [[140, 0, -0.3], [300, 0, 0.24], [430, 0, -0.12], [560, 0, 0.05]],
-    studs: [[330, -6], [430, 3.5, -6], [540, 0, 3.5]], // click, click
+    studs: [[330, -6], [430, 3.5, -6], [540, 0, 3.5]], // one stud after the other
     lids: [[640, 1]],
     eyes: [[640, -0.15], [800, 0.07]],
     look: [[820], [900, -2.6, 0.4], [1020, -2.6, 0.4], [1130, 2.6, 0.4], [1240, 2.6, 0.4]],

@@ -1,20 +1,24 @@
-/** How the mascot, a small brick whose studs are its ears, is drawn and how its parts move. */
+/** Drawing of the mascot, a small brick whose studs are its ears, and the movements of its parts. */
+
 export type Pose = 'rest' | 'up' | 'down' | 'scanning' | 'choosing' | 'hidden'
 export type Part = keyof typeof partTransforms
 
-/** Milliseconds, the numbers of the part's move, and how to get there. */
+/**
+ * Time in milliseconds, the values for the part's transform, and optionally the easing up to this keyframe.
+ */
 type ClipKey = readonly (number | string)[]
 
 export type Clip = { duration: number; from?: Pose; to?: Pose } & { [part in Part]?: readonly ClipKey[] }
 
-/** Thrown up, slowed by gravity. */
+/** Easing of an upward throw, slowed down by gravity. `fall` is the reverse. */
 export const rise = 'cubic-bezier(.33, .67, .67, 1)'
 export const fall = 'cubic-bezier(.33, 0, .67, .33)'
 
 const clampScale = (scale: number) => Math.min(Math.max(scale, 0.0001), 1)
 
 /**
- * What the numbers of a part do; at rest all are 0. Where there is only one, left and right may each have their own.
+ * CSS transform of each part. All values are 0 in the pose `rest`. For parts with a single value, a second
+ * one applies only to the right side.
  */
 export const partTransforms = {
   hop: (x: number, y: number) => `translate(${x}px, ${y}px)`,
@@ -52,7 +56,8 @@ export const poses: Record<Pose, { [part in Part]?: readonly number[] }> = {
   hidden: { body: [0, 0, -0.999], studs: [-6], lids: [1] },
 }
 
-// An eye: white, pupil, a ring that keeps the pupil in and stays as a white line when cheek or lid close.
+// The ring keeps the pupil inside the eye. It remains visible as a white line when a cheek or lid closes the
+// eye.
 const eye = (x: number) => `<g transform="translate(${x} -18.5)"><g data-part="eyes">
   <circle r="9.6" fill="#fff"/>
   <g data-part="look"><circle r="5.4"/><circle cx="1.9" cy="-2.1" r="1.7" fill="#fff"/></g>

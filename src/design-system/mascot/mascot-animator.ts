@@ -4,22 +4,22 @@ import { clips, type ClipName } from './clips'
 import { drawMascot, partTransforms, poses, type Clip, type Part, type Pose } from './drawing'
 
 const softEasing = 'cubic-bezier(.4, 0, .25, 1)'
-/** A little too far and back: how every part comes to rest. */
+/** Overshoots slightly, as most parts do at the end of a clip. */
 const springEasing = 'cubic-bezier(.3, 1.5, .5, 1)'
 const springMs = 260
 
-/** Clips to play one after another; a number waits as many milliseconds. */
+/** Clips to play in sequence. A number is a pause in milliseconds. */
 type ClipSequence = readonly (ClipName | number)[]
 
-/** What the mascot does at a moment of the story. What it does `again`, it goes on doing until the next step. */
+/** Animation of the mascot: plays `intro` once, then repeats `loop` until the next step. */
 export interface MascotStep {
   readonly intro?: ClipSequence
   readonly loop?: ClipSequence
 }
 
 /**
- * One mascot and what it does. The newest step wins: it starts from wherever the mascot is, and the step before ends
- * there. With reduced motion only the pose changes, in the same time.
+ * Animates one mascot. A new step interrupts the previous one and starts from the current position. With
+ * reduced motion the pose changes immediately, but each clip takes the same time.
  */
 export class MascotAnimator {
   readonly element = drawMascot()
@@ -28,7 +28,7 @@ export class MascotAnimator {
   #running: Animation[] = []
   #lastStepId = 0
 
-  /** Begin `hidden` when the clip `appear` comes first. */
+  /** `pose`: has to be `hidden` if the clip `appear` plays first. */
   constructor(pose: Pose = 'rest') {
     this.#pose = pose
     this.#parts = findParts(this.element)
@@ -39,7 +39,7 @@ export class MascotAnimator {
     return this.#running[0]?.playState === 'running'
   }
 
-  /** True when it came to its end, false when something newer cut it off. */
+  /** Resolves to true at the end of the clip, or to false if another step interrupts it. */
   playClip(clip: ClipName): Promise<boolean> {
     return this.play({ intro: [clip] })
   }
@@ -55,13 +55,13 @@ export class MascotAnimator {
     }
   }
 
-  /** Ends the step; the mascot slips into its pose. */
+  /** Ends the current step and moves the mascot into its pose. */
   stop(): void {
     this.#lastStepId++
     void this.#run({ duration: springMs })
   }
 
-  /** Every part starts where it is now, also in the middle of another clip. */
+  /** Unless `from` is set, each part starts at its current position, even in the middle of another clip. */
   #run({ duration, from, to = this.#pose, ...tracks }: Clip): Promise<unknown> {
     const isMoving = this.isPlaying
     const starts = this.#parts.map(({ node, transformFor }) =>
@@ -94,7 +94,7 @@ export class MascotAnimator {
       frames.push({ transform: end, offset: settledOffset, easing: softEasing }, { transform: end })
       this.#running.push(node.animate(frames, duration))
     })
-    // A clip that is cut off rejects; the step that waits for it sees that it is no longer the newest.
+    // `finished` rejects when another clip cancels this one. `play` detects that by the changed step id.
     return clock.finished.catch(() => undefined)
   }
 }
@@ -102,7 +102,7 @@ export class MascotAnimator {
 interface MovingPart {
   readonly part: Part
   readonly node: SVGElement
-  /** The transform that puts the part `away` from a pose. */
+  /** Returns the CSS transform of the part in a pose, shifted by `offsets`. */
   readonly transformFor: (pose: Pose, offsets?: readonly number[]) => string
 }
 

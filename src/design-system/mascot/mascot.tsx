@@ -5,20 +5,20 @@ import { MascotAnimator, type MascotStep } from './mascot-animator'
 import styles from './mascot.module.css'
 
 interface MascotProps {
-  /** 44 to 120 wide. A jump needs half of it free above. */
+  /** Width in pixels, from 44 to 120. Jumps need half of it as free space above the mascot. */
   size?: number
-  /** What it does meanwhile. Keep it outside the view, or it starts anew with every drawing. */
+  /** Animation to play. Define it outside the component, because a new object restarts the animation. */
   animation?: MascotStep
-  /** The same for one thing that it does every five seconds. */
+  /** Clip that repeats every five seconds, as a shorthand for `animation`. */
   idleClip?: ClipName
-  /** How it stands until then. */
+  /** Initial pose. */
   pose?: Pose
-  /** One that a screen moves by itself. */
+  /** Set by screens that control the animation themselves. */
   animator?: MascotAnimator
   className?: string
 }
 
-/** It looks at what matters next, and never covers a brick. */
+/** The app's mascot, a small brick. Place it so that it looks at the next step and never covers a brick. */
 export function Mascot({ size = 50, animation, idleClip, pose, animator, className }: MascotProps) {
   const container = useRef<HTMLDivElement>(null)
   const [ownAnimator] = useState(() => animator ?? new MascotAnimator(pose))

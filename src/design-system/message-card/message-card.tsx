@@ -6,15 +6,15 @@ import styles from './message-card.module.css'
 interface MessageCardProps {
   title: ReactNode
   text?: ReactNode
-  /** Before the words. */
+  /** Shown before the text. */
   picture?: ReactNode
-  /** Turns the message down where no button does. */
+  /** Adds a close button, for messages without another way to decline. */
   onClose?: () => void
   /** One or two small buttons. */
   children: ReactNode
 }
 
-/** A message among the content of a page, with one or two things to do about it. */
+/** Message between the content of a page, with one or two actions. */
 export function MessageCard({ title, text, picture, onClose, children }: MessageCardProps) {
   const t = useText()
   return (

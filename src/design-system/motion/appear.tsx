@@ -2,16 +2,16 @@ import { useState, type CSSProperties, type ReactNode } from 'react'
 import styles from './appear.module.css'
 
 interface AppearProps {
-  /** Milliseconds until it comes; staggers the lines of a list. */
+  /** Delay before the animation, for example to show the lines of a list one after another. */
   delayMs?: number
   as?: 'div' | 'span' | 'p' | 'li'
   className?: string
   children: ReactNode
 }
 
-/** Fades in and rises into its place. */
+/** Fades in while moving up slightly. */
 export function Appear({ delayMs = 0, as: Element = 'div', className, children }: AppearProps) {
-  // A tab that is shown again displays all its elements anew: only the first time may count as entering.
+  // The animation must play only once, but browsers restart it whenever the tab is shown again.
   const [entering, setEntering] = useState(true)
   const classes = [styles.appear, entering && styles.entering, className]
   return (

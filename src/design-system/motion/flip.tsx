@@ -8,7 +8,7 @@ interface FlipProps {
   className?: string
 }
 
-/** A card with two faces. Both take the size of the larger one. */
+/** Card with two sides. Both are as large as the larger one. */
 export function Flip({ isFlipped, front, back, className }: FlipProps) {
   return (
     <div className={[styles.flip, isFlipped && styles.flipped, className].filter(Boolean).join(' ')}>

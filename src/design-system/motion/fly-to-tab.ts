@@ -2,8 +2,8 @@ import type { Tab } from '../../core/navigation/navigator'
 import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 
 /**
- * What is shown flies into a tab of the bar: from now on it is found there. It leaves its place empty. On a page without
- * the bar, that comes for as long as the flight lasts.
+ * Moves an element into a tab of the tab bar, to show the user where to find it from now on. The element
+ * stays invisible afterwards. If the page has no tab bar, the bar appears during the animation.
  */
 export async function flyToTab(element: HTMLElement, tab: Tab): Promise<void> {
   const target = document.querySelector(`nav [data-tab="${tab}"]`) ?? element

@@ -3,14 +3,14 @@ import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 
 const { medium, long } = MotionToken
 
-/** `endless` motions go on until they are cancelled. */
+/** `endless` animations run until they are cancelled. */
 const motions = {
-  /** "No": the field or row that something is missing in. */
+  /** Marks a field or row with missing input. */
   shake: {
     frames: [{ translate: '0' }, { translate: '-6px' }, { translate: '12px' }, { translate: '0' }],
     ...medium,
   },
-  /** "Take me": rests for a second, then tilts to and fro, by `--tilt` where that is set. */
+  /** Invites the user to tap: waits for a second, then tilts to both sides. `--tilt` sets the angle. */
   wiggle: {
     frames: [
       { offset: 0.606, rotate: '0deg', scale: 1 },
@@ -26,7 +26,7 @@ const motions = {
 
 type MotionName = keyof typeof motions
 
-/** Plays a motion from its start, also in the middle of the last one. Nothing moves when the user wants it still. */
+/** Restarts an animation, even if it is still running. Does nothing if the user prefers reduced motion. */
 function replay(element: Element, name: MotionName): Animation | undefined {
   if (prefersReducedMotion()) return
   const {
@@ -39,7 +39,7 @@ function replay(element: Element, name: MotionName): Animation | undefined {
 }
 
 /**
- * Replays the motion of an element each time `signal` changes, and stops it when that is 0 or false:
+ * Replays an animation whenever `signal` changes, and stops it when `signal` is 0 or false:
  *
  *     const consent = useReplay<HTMLLabelElement>('shake', refusedTimes)
  */

@@ -3,15 +3,15 @@ import styles from './tile-reveal.module.css'
 
 interface TileRevealProps {
   src: string
-  /** Which of the 16 tiles show, counted from 0 at the top left, row by row. */
+  /** Indexes of the visible tiles, from 0 to 15, row by row. */
   tiles: readonly number[]
 }
 
 const tilesPerSide = 4
-// Tiles overlap by a hair, so that no seam shows between two open ones.
+// Tiles overlap slightly, so that no gaps are visible between them.
 const tileSize = 1 / tilesPerSide + 0.002
 
-/** A picture that opens tile by tile; closed tiles are clear. */
+/** Picture that is revealed tile by tile. Hidden tiles are transparent. */
 export function TileReveal({ src, tiles }: TileRevealProps) {
   const id = useId()
   return (

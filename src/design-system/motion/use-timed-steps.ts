@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 
 /**
- * Counts the waits that have passed: `useTimedSteps([300, 400])` gives 0, after 300 ms 1, and 400 ms later 2.
- * For reveals in stages and for what should only show when something takes long. Give the list a constant length.
+ * Returns how many of the delays have passed: `useTimedSteps([300, 400])` returns 0 at first, 1 after 300 ms, and
+ * 2 after another 400 ms. The number of delays must not change.
  */
 export function useTimedSteps(delaysMs: readonly number[], isRunning = true): number {
   const [step, setStep] = useState(0)

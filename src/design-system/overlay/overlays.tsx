@@ -7,7 +7,7 @@ import { TapGuard } from '../tap-guard/tap-guard'
 import { ToastContainer } from '../toast/toast'
 import styles from './overlays.module.css'
 
-/** Closes the overlay; its opener gets the result. */
+/** Closes an overlay and passes the result to the caller that opened it. */
 export type Close<Result> = (result?: Result) => void
 
 interface Overlay {
@@ -22,8 +22,8 @@ let lastId = 0
 const listeners = new Set<() => void>()
 
 /**
- * Lays something over the pages: a sheet, a menu, a dialog. The promise gives what it was closed with, or nothing
- * when the user turned away from it: Back, Escape, a tap beside it.
+ * Shows a sheet, menu or dialog above all pages. Resolves to the result, or to undefined if the user
+ * dismissed the overlay with Back, Escape or a tap beside it.
  */
 export function openOverlay<Result>(
   render: (close: Close<Result>) => ReactNode,
@@ -47,7 +47,7 @@ export function openOverlay<Result>(
   })
 }
 
-/** For whoever leads the user elsewhere: what lies over the pages would hide it. */
+/** Closes all overlays, for example before a link opens another page. */
 export function closeOverlays(): void {
   for (const { close } of currentOverlays.toReversed()) close()
 }
@@ -63,8 +63,8 @@ function subscribe(listener: () => void): () => void {
 }
 
 /**
- * Stands once in the app, around all pages and inside what overlays read (navigator, services). They fill the
- * nearest positioned ancestor: the window, or the phone's frame on a wide one.
+ * Renders the app's pages and all overlays above them. Used once, inside the contexts that overlays read, such as
+ * the navigator. Overlays fill the nearest positioned ancestor, which is the phone frame in a wide window.
  */
 export function Overlays({ children }: { children: ReactNode }) {
   const overlays = useSyncExternalStore(subscribe, () => currentOverlays)

@@ -9,20 +9,23 @@ import { VirtualRows, useVirtualRows } from '../virtual-rows/virtual-rows'
 
 interface PagedListProps<Item> {
   list: PagedListBloc<Item>
-  /** Draws one item. Define it outside the view, or keep it with `useCallback`: another function draws all anew. */
+  /**
+   * Renders an item. Define it outside the component or wrap it in `useCallback`, because a new function
+   * renders all items again.
+   */
   children: (item: Item, index: number) => ReactNode
-  /** Instead of the list when it has nothing. */
+  /** Shown instead of the list when it has no items. */
   empty: ReactNode
-  /** About how high an item is, until it is measured. */
+  /** Estimated height of an item in pixels, used until it has been measured. */
   itemHeight: number
   columns?: number
   gap?: number
 }
 
-/** How much is loaded ahead of what is seen. */
+/** Loads the next page when less than this remains below the visible items. */
 const prefetchDistancePx = 1500
 
-/** A server's list, of which more is loaded as it is scrolled. */
+/** List that loads more items from the server while the user scrolls. */
 export function PagedList<Item>({
   list,
   children,
@@ -46,7 +49,8 @@ export function PagedList<Item>({
 
   const retry = () => void list.retry()
   const errorState = status === 'error' && <ErrorState compact={items.length > 0} onRetry={retry} />
-  // Who has scrolled on after a refresh failed learns at the end why no more comes.
+  // When refreshing fails, the error is shown above the list. Users who have scrolled to the end need to see
+  // it there too.
   const showsErrorAtEnd =
     page === 'next' || (items.length > 0 && hasNextPage && distanceToEndPx < prefetchDistancePx)
   const isEmpty = items.length === 0 && status === 'success' && !hasNextPage

@@ -5,23 +5,26 @@ import styles from './part-cell.module.css'
 
 interface PartCellProps {
   picture: string | null | undefined
-  /** Such as "2 × 4". */
+  /** For example "2 × 4". */
   size: string
   number: string
-  /** All that a screen reader says of it; without it, what can be read. */
+  /** Accessible name. Default: the visible text. */
   label?: string
-  /** "12/12" or "×2", over the picture's corner. */
+  /** Text on the corner of the picture, for example "12/12" or "×2". */
   badge?: string
   done?: boolean
-  /** Among suggestions a frame marks the part as it is and those close to it; the others keep room for one. */
+  /**
+   * Frame around a suggested part: `current` for the part as it is, `near` for similar ones. `none` only
+   * reserves the space.
+   */
   mark?: 'current' | 'near' | 'none'
-  /** Without it the cell only tells. */
+  /** Without it, the cell is not a button. */
   onTap?: () => void
   onLongPress?: () => void
   testId?: string
 }
 
-/** A part with its size and number. It takes the width of its cell in a `Grid`. */
+/** Part with its size and number. Fills the column of a `Grid`. */
 export function PartCell({
   picture,
   size,

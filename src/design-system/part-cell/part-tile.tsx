@@ -4,22 +4,22 @@ import { Pressable } from '../pressable/pressable'
 import styles from './part-tile.module.css'
 
 interface PartTileProps {
-  /** The part's name, for a screen reader. */
+  /** Part of the accessible name. */
   name: string
   picture: string | null | undefined
-  /** Of the other colours in which it is needed. */
+  /** Pictures of the part in the other colours that are needed. */
   otherPictures?: readonly string[]
-  /** "×10", or "3/6" while the parts are being collected. */
+  /** For example "×10", or "3/6" while the user collects the parts. */
   caption: string
   chosen?: boolean
   missing?: boolean
   done?: boolean
-  /** The user picks several: a chosen one is framed instead of filled. */
+  /** Whether the user can select several parts. Selected ones get a frame instead of an orange background. */
   picking?: boolean
   onTap: () => void
 }
 
-/** A part to find, as small as a thumb. */
+/** Small tile of a part that the user has to find. */
 export function PartTile({
   name,
   picture,

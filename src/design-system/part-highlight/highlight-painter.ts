@@ -1,34 +1,37 @@
 import type { Box } from '../../core/models/pile-part'
 import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 
-/** An opening in the veil. */
+/** Opening in the dark overlay. */
 interface HighlightWindow {
   readonly box: Box
-  /** 0: covered like the rest. 1: the photo shows clearly. */
+  /** How much of the overlay is removed, from 0 to 1. */
   readonly reveal: number
   readonly line?: { readonly colour: string; readonly width: number }
 }
 
-/** Boxes are fractions of the photo's width and height; the line's width and the padding are fractions of its width. */
+/**
+ * Overlay for a photo. Boxes are fractions of the photo's width and height. Line widths and padding are
+ * fractions of its width.
+ */
 export interface Highlight {
   readonly overlayColour: string
   readonly windows: readonly HighlightWindow[]
-  /** What every window is larger than its box, on each side. */
+  /** Space between each box and the edge of its window. */
   readonly padding: number
-  /** Overlapping windows become one opening with one line round it. */
+  /** Joins overlapping windows into one opening with a common outline. */
   readonly merged?: boolean
 }
 
 const boxKeys = new WeakMap<Box, string>()
 
-/** The same for equal boxes. */
+/** Returns the same key for equal boxes. */
 export function boxKeyOf(box: Box): string {
   let key = boxKeys.get(box)
   if (!key) boxKeys.set(box, (key = `${box.left} ${box.top} ${box.right} ${box.bottom}`))
   return key
 }
 
-/** In milliseconds. A fade looks no softer with more steps, and slow phones can't do much else beside them. */
+/** Minimum time between two frames of a fade. More frames don't look smoother and would block slow phones. */
 const minFrameMs = 24
 
 interface PaintedWindow {
@@ -37,8 +40,8 @@ interface PaintedWindow {
 }
 
 /**
- * Paints a veil over a photo and opens windows in it. Each window moves to its new look from wherever it is, so looks
- * may change many times a second. It only works while something moves, and only where it does.
+ * Paints a dark overlay over a photo and cuts windows into it. Windows fade from their current state, so the
+ * highlight may change many times a second. Only changed areas are repainted.
  */
 export class HighlightPainter {
   readonly #context: CanvasRenderingContext2D
@@ -52,7 +55,10 @@ export class HighlightPainter {
     this.#context = canvas.getContext('2d')!
   }
 
-  /** Only what is newest at the next frame is worked out. */
+  /**
+   * `createHighlight` runs in the next frame. If `show` is called again before that, only the latest function
+   * runs.
+   */
   show(createHighlight: () => Highlight): void {
     this.#createHighlight = createHighlight
     if (this.#frame) return
@@ -60,7 +66,7 @@ export class HighlightPainter {
     this.#frame = requestAnimationFrame(this.#step)
   }
 
-  /** In canvas pixels. */
+  /** Size in canvas pixels. */
   resize(width: number, height: number): void {
     const { canvas } = this.#context
     if (canvas.width === width && canvas.height === height) return
@@ -75,7 +81,8 @@ export class HighlightPainter {
   }
 
   readonly #step = (now: number) => {
-    // What is new comes at once, together with all else that it changes on the screen.
+    // Only fades are throttled. A new highlight is painted immediately, together with other changes on the
+    // screen.
     if (!this.#createHighlight && now - this.#lastFrameTime < minFrameMs) {
       this.#frame = requestAnimationFrame(this.#step)
       return
@@ -100,11 +107,11 @@ export class HighlightPainter {
     this.#frame = isMoving ? requestAnimationFrame(this.#step) : 0
   }
 
-  /** Gives the area that looks different at once. */
+  /** Returns the area that has to be repainted immediately. */
   #applyHighlight(highlight: Highlight): Box {
     const previous = this.#highlight
     this.#highlight = highlight
-    // What is there from the start doesn't open, it is open.
+    // The first highlight appears without a fade.
     const isInstant = !previous || prefersReducedMotion()
     const removedKeys = new Set(this.#windows.keys())
     for (const target of highlight.windows) {
@@ -144,16 +151,17 @@ export class HighlightPainter {
     context.clearRect(0, 0, width, height)
     context.fillStyle = overlayColour
     context.fillRect(0, 0, width, height)
-    // Lines drawn first lose their inner half, and all that lies within another window, when the windows open.
+    // Cutting out the windows afterwards removes the inner half of each line, and all lines inside other
+    // windows.
     if (merged) this.#drawLines(windows, 2)
     context.globalCompositeOperation = 'destination-out'
-    // What takes away must be opaque itself, or a thin veil would stay over what should be clear.
+    // `destination-out` removes the overlay completely only if the fill colour is opaque.
     context.fillStyle = '#000'
     for (const { reveal, target } of windows) {
       if (reveal === 0) continue
       context.globalAlpha = reveal
       const rect = this.#toCanvasRect(target.box)
-      // Without a line round it the edge itself has to be sharp.
+      // Windows without a line are rounded to whole pixels, so that their edges are sharp.
       context.fillRect(...(target.line ? rect : toWholePixels(rect)))
     }
     context.globalCompositeOperation = 'source-over'
@@ -183,7 +191,7 @@ export class HighlightPainter {
   }
 }
 
-/** Left, top, width and height, in canvas pixels. */
+/** Left, top, width and height in canvas pixels. */
 type CanvasRect = [number, number, number, number]
 
 function toWholePixels([left, top, width, height]: CanvasRect): CanvasRect {

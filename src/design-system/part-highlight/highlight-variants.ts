@@ -2,11 +2,12 @@ import type { Box } from '../../core/models/pile-part'
 import { boxKeyOf, type Highlight } from './highlight-painter'
 
 /**
- * - `map`: parts stand out from a darkened photo, each with a thin frame; beside the chosen ones the others step back.
- * - `thumbnail`: the same on a photo no larger than a thumb.
- * - `scan`: only parts are seen at all; the chosen ones clearly, the others dimly.
- * - `edit`: all boxes with their frames. The chosen one is green and the only bright one.
- * - `outline`: the same frames, on the bright photo.
+ * - `map`: darkens the photo around the parts, which get a thin frame. If some parts are chosen, the others are
+ *   dimmed.
+ * - `thumbnail`: same as `map`, for small photos.
+ * - `scan`: hides everything except the parts. Chosen parts are brighter than the others.
+ * - `edit`: frames all parts. The chosen part has a green frame and is the only bright one.
+ * - `outline`: same frames as `edit`, without darkening the photo.
  */
 export type HighlightVariant = 'map' | 'thumbnail' | 'scan' | 'edit' | 'outline'
 

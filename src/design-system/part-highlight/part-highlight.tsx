@@ -6,20 +6,20 @@ import styles from './part-highlight.module.css'
 
 interface PartHighlightProps {
   variant: HighlightVariant
-  /** In fractions of the photo. */
+  /** Fractions of the photo's width and height. */
   boxes: readonly Box[]
   chosen?: readonly Box[]
-  /** How much the photo is enlarged, from 1 to 5: lines stay thin and sharp. */
+  /** Scale of the photo, from 1 to 5. Lines become thinner when the photo is enlarged. */
   zoom?: number
 }
 
 const noBoxes: readonly Box[] = []
 
-/** Lies over a photo, in an element that the photo fills. Windows in its veil open and close softly. */
+/** Highlights parts of a photo. Has to be placed in an element that the photo fills. */
 export function PartHighlight({ variant, boxes, chosen = noBoxes, zoom = 1 }: PartHighlightProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const painter = useRef<HighlightPainter>(null)
-  // Without lines nothing is fine enough for every pixel, and this look changes many times a second.
+  // The `scan` variant changes many times a second. It has no thin lines, so a lower resolution is enough.
   const isCoarse = variant === 'scan'
   const sharpness = zoom > 1 ? 2 : 1
 

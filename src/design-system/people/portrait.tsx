@@ -2,7 +2,7 @@ import type { UserProfile } from '../../core/models/user-profile'
 import { AppImage } from '../image/app-image'
 import styles from './portrait.module.css'
 
-/** The user's own picture, or the one that everybody gets. */
+/** Returns the address of the user's own picture, or of the default avatar. */
 export function portraitUrlOf({ isAnonymous, pictureUrl, avatarUrl }: UserProfile): string {
   return isAnonymous ? avatarUrl : pictureUrl || avatarUrl
 }

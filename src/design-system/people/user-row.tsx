@@ -8,15 +8,15 @@ import styles from './user-row.module.css'
 interface UserRowProps {
   user: UserProfile
   isFollowing: boolean
-  /** What is told of the user below the name. */
+  /** Shown below the user name. */
   text?: ReactNode
-  /** Among other small rows. */
+  /** Uses a smaller font for the user name. */
   isSmall?: boolean
   onTap: () => void
   onFollow: () => void
 }
 
-/** A builder in a list, on a post or among the news. All but the user's own row have the button to follow. */
+/** Row with a user's picture and name, and a follow button unless it is the current user. */
 export function UserRow({ user, isFollowing, text, isSmall, onTap, onFollow }: UserRowProps) {
   return (
     <div className={isSmall ? `${styles.row} ${styles.small}` : styles.row}>

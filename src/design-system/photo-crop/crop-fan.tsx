@@ -7,7 +7,7 @@ interface CropFanProps {
   parts: readonly Pick<PilePart, 'partId' | 'crop'>[]
 }
 
-/** What is in hand: one brick of the photo, or the first three of several, like cards. */
+/** Pictures of up to three selected parts, stacked like cards. */
 export function CropFan({ photo, parts }: CropFanProps) {
   return (
     <span className={styles.fan} data-count={Math.min(parts.length, 3)}>

@@ -1,6 +1,6 @@
 import type { Box } from '../../core/models/pile-part'
 
-/** In the photo's pixels. */
+/** Converts a box from fractions of the photo to pixels. */
 function boxInPixels(box: Box, width: number, height: number): Box {
   return {
     left: box.left * width,
@@ -10,7 +10,10 @@ function boxInPixels(box: Box, width: number, height: number): Box {
   }
 }
 
-/** The square round a box, with a little air, as far as the photo goes. Box in fractions, crop in pixels. */
+/**
+ * Returns a square crop in pixels that surrounds a box with some padding. At the edge of the photo the crop
+ * is cut off. `box`: in fractions of the photo.
+ */
 export function squareCrop(box: Box, width: number, height: number, padding = 20): Box {
   const { left, top, right, bottom } = boxInPixels(box, width, height)
   const excessHeight = (bottom - top - (right - left)) / 2
@@ -24,7 +27,10 @@ export function squareCrop(box: Box, width: number, height: number, padding = 20
   }
 }
 
-/** A crop with its surroundings. At the photo's edge it moves inwards and keeps its size. All in pixels. */
+/**
+ * Enlarges a crop by `margin` on all sides. At the edge of the photo the crop is moved inwards instead of
+ * being cut off. All values are in pixels.
+ */
 export function expandCrop(crop: Box, margin: number, width: number, height: number): Box {
   const [left, right] = expandRange(crop.left, crop.right, margin, width)
   const [top, bottom] = expandRange(crop.top, crop.bottom, margin, height)
@@ -38,7 +44,9 @@ function expandRange(start: number, end: number, margin: number, limit: number):
   return [start - margin, end + margin]
 }
 
-/** Where a box lies within a crop, in fractions of the crop. */
+/**
+ * Returns the position of a box in fractions of a crop. `box`: in fractions of the photo. `crop`: in pixels.
+ */
 export function boxInCrop(box: Box, crop: Box, width: number, height: number): Box {
   const { left, top, right, bottom } = boxInPixels(box, width, height)
   const cropWidth = crop.right - crop.left

@@ -2,17 +2,17 @@ import type { Box } from '../../core/models/pile-part'
 import styles from './photo-crop.module.css'
 
 interface PhotoCropProps {
-  /** The scan photo's address. */
+  /** Address of the scan photo. */
   photo: string
-  /** In the photo's pixels. It is stretched to the place, so cut a square for a square. */
+  /**
+   * Area in pixels of the photo. It should have the same aspect ratio as the element, because it is stretched
+   * to fill it.
+   */
   crop: Box
   className?: string
 }
 
-/**
- * A part cut out of the scan photo; it fills its place. The browser decodes the photo once and draws all its crops
- * from that.
- */
+/** Shows a part of the scan photo. The browser decodes the photo only once for all crops. */
 export function PhotoCrop({ photo, crop: { left, top, right, bottom }, className }: PhotoCropProps) {
   return (
     <svg

@@ -5,10 +5,10 @@ export interface PhotoSize {
   readonly height: number
 }
 
-/** Of cameras held upright; it holds until the photo is there. */
+/** Usual size of a photo in portrait format, returned until the photo has loaded. */
 const defaultSize: PhotoSize = { width: 1500, height: 2000 }
 
-/** How large a photo is, in its own pixels. */
+/** Returns the size of a photo in its own pixels. */
 export function usePhotoSize(photo: string): PhotoSize {
   const [measured, setMeasured] = useState({ photo: '', size: defaultSize })
   useEffect(() => {

@@ -2,11 +2,11 @@ import { MotionToken } from '../tokens/motion-token'
 import { pinchOf, identity, zoomAround } from './transform'
 
 /**
- * Lifts an element above everything while two fingers hold it, lets it grow and follow them, and puts it back. Gives
- * the function that ends it.
+ * Lets the user enlarge and move an element with two fingers, above everything else on the page. The element
+ * returns to its place when the fingers are lifted. Returns a function that removes the listeners.
  */
 export function attachPinchGesture(element: HTMLElement): () => void {
-  // Older browsers can lift nothing so high.
+  // Older browsers don't support popovers.
   if (!element.showPopover) return () => {}
   const controller = new AbortController()
   const { signal } = controller
@@ -16,15 +16,16 @@ export function attachPinchGesture(element: HTMLElement): () => void {
   element.addEventListener(
     'touchmove',
     (event) => {
-      // A page that scrolls already has the fingers.
+      // Touch events that can't be cancelled belong to a scroll gesture.
       if (event.touches.length < 2 || isReturning || !event.cancelable) return
       event.preventDefault()
       const pinch = pinchOf([...event.touches].map(({ clientX: x, clientY: y }) => ({ x, y })))
       if (!start) {
-        // What lies under the fingers is not being pressed any more.
+        // Releases the button below the fingers, because this gesture is not a tap.
         event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
         start = { ...pinch, ...lift(element) }
-        // A finger ends where it began, and nobody else hears of it once that has gone from the page.
+        // Browsers send the end of a touch only to the element where it started. If that element has been
+        // removed from the page, the event doesn't reach its ancestors.
         for (const { target } of event.touches)
           for (const eventName of ['touchend', 'touchcancel'] as const)
             (target as HTMLElement).addEventListener(eventName, release, { signal })
@@ -53,7 +54,10 @@ export function attachPinchGesture(element: HTMLElement): () => void {
   }
 }
 
-/** The page's top layer needs no copy: video and canvas go on. */
+/**
+ * Moves the element to the browser's top layer. Unlike a copy, it keeps its video playing and its canvas
+ * content.
+ */
 function lift(element: HTMLElement): { left: number; top: number } {
   const { left, top, width, height } = element.getBoundingClientRect()
   const parent = element.parentElement!

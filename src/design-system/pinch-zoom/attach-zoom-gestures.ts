@@ -10,16 +10,19 @@ import {
 } from './transform'
 
 interface ZoomGestureOptions {
-  /** Takes the touches. */
+  /** Element that receives the gestures. */
   readonly frame: HTMLElement
-  /** Is enlarged in it. */
+  /** Element inside `frame` that is enlarged and moved. */
   readonly content: HTMLElement
-  /** One finger is needed for something else. */
+  /** Whether a single finger has another purpose at the moment. */
   readonly isPanDisabled: () => boolean
   readonly onZoom: (scale: number) => void
 }
 
-/** Enlarges and moves the content with the fingers, a double tap or the wheel. Gives the function that ends it. */
+/**
+ * Lets the user enlarge and move the content with two fingers, a double tap or the mouse wheel. Returns a
+ * function that removes the listeners.
+ */
 export function attachZoomGestures({
   frame,
   content,
@@ -32,12 +35,12 @@ export function attachZoomGestures({
   let transform = identity
   let start = { transform, middle: { x: 0, y: 0 }, distance: 1 }
 
-  /** Counted from the corner of the content when it is whole. */
+  /** Converts a screen position to a position relative to the untransformed content. */
   const toContentPoint = ({ x, y }: Point): Point => {
     const { left, top } = content.getBoundingClientRect()
     return { x: x - left + transform.x, y: y - top + transform.y }
   }
-  /** It always covers the place that it has when it is whole. */
+  /** Keeps the edges of the content outside its original area, so that no gaps appear. */
   const applyTransform = ({ x, y, scale }: Transform, isAnimated = false) => {
     const clampOffset = (offset: number, size: number) => Math.min(0, Math.max(offset, size * (1 - scale)))
     transform = { x: clampOffset(x, content.offsetWidth), y: clampOffset(y, content.offsetHeight), scale }
@@ -54,7 +57,7 @@ export function attachZoomGestures({
     start = { transform, middle: toContentPoint(middle), distance }
   }
   const removeFinger = ({ pointerId }: PointerEvent) => {
-    // The finger that stays goes on from here.
+    // The remaining finger continues from the current position.
     if (fingers.delete(pointerId)) startGesture()
   }
 
@@ -67,7 +70,7 @@ export function attachZoomGestures({
     },
     { signal },
   )
-  // A mouse may leave the frame.
+  // On `window`, because a mouse may leave the frame while dragging.
   window.addEventListener(
     'pointermove',
     ({ pointerId, clientX: x, clientY: y }) => {

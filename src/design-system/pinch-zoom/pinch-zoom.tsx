@@ -2,7 +2,9 @@ import { useEffect, useRef, type ReactNode } from 'react'
 import { attachPinchGesture } from './attach-pinch-gesture'
 import styles from './pinch-zoom.module.css'
 
-/** Two fingers lift a photo out of its list to look closer; it glides back when they let go. */
+/**
+ * Lets the user enlarge a photo in a list with two fingers. The photo returns to its place when they let go.
+ */
 export function PinchZoom({ children }: { children: ReactNode }) {
   const photo = useRef<HTMLDivElement>(null)
   useEffect(() => attachPinchGesture(photo.current!), [])

@@ -3,7 +3,7 @@ export interface Point {
   readonly y: number
 }
 
-/** How something is seen: moved by so many pixels from its place, and enlarged round a point that stays. */
+/** Offset in pixels and scale of an element whose transform origin is its top left corner. */
 export interface Transform extends Point {
   readonly scale: number
 }
@@ -12,7 +12,7 @@ export const identity: Transform = { x: 0, y: 0, scale: 1 }
 export const doubleTapScale = 2.5
 const maxScale = 5
 
-/** The middle of one or two fingers, and how far they are apart. */
+/** Returns the centre and the distance of two fingers. A single finger has a distance of 1. */
 export function pinchOf([first, second = first]: readonly Point[]): { middle: Point; distance: number } {
   if (!first || !second) throw new Error('No finger is there')
   return {
@@ -21,7 +21,7 @@ export function pinchOf([first, second = first]: readonly Point[]): { middle: Po
   }
 }
 
-/** What lies at `at`, counted from the point that stays, is there afterwards too. */
+/** Changes the scale without moving the content at `fixedPoint`. */
 export function zoomAround(transform: Transform, targetScale: number, fixedPoint: Point): Transform {
   const scale = Math.min(Math.max(targetScale, 1), maxScale)
   const ratio = scale / transform.scale
@@ -32,7 +32,7 @@ export function zoomAround(transform: Transform, targetScale: number, fixedPoint
   }
 }
 
-/** A trackpad's pinch comes as a wheel with the control key. */
+/** Browsers report a pinch on a trackpad as a wheel event with the control key. */
 export function wheelZoomFactor({ deltaY, ctrlKey }: WheelEvent): number {
   return Math.exp(-deltaY * (ctrlKey ? 0.01 : 0.002))
 }

@@ -3,14 +3,14 @@ import { attachZoomGestures } from './attach-zoom-gestures'
 import styles from './pinch-zoom.module.css'
 
 interface ZoomableProps {
-  /** From 1 to 5, while it changes. */
+  /** Called with the new scale, from 1 to 5. */
   onZoom?: (zoom: number) => void
-  /** One finger moves something on the photo, not the photo. */
+  /** Whether a single finger moves something on the photo instead of the photo. */
   isPanDisabled?: boolean
   children: ReactNode
 }
 
-/** A photo that is looked at in its place: with two fingers, a double tap or the wheel. */
+/** Photo that users can enlarge in place with two fingers, a double tap or the mouse wheel. */
 export function Zoomable({ onZoom, isPanDisabled = false, children }: ZoomableProps) {
   const frame = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)

@@ -7,14 +7,14 @@ import styles from './like-button.module.css'
 
 interface LikeButtonProps {
   isLiked: boolean
-  /** Shown from one on. */
+  /** Hidden at 0. */
   count: number
   onTap: () => void
-  /** Nobody else sees the post yet, or any longer. */
+  /** Whether the post can't be liked because other users don't see it. */
   isDisabled?: boolean
 }
 
-/** The heart beats once for a like; one that is taken back just goes pale. */
+/** Heart with the number of likes. Only liking is animated, not taking a like back. */
 export function LikeButton({ isLiked, count, onTap, isDisabled }: LikeButtonProps) {
   const t = useText()
   const heart = useRef<HTMLSpanElement>(null)

@@ -5,23 +5,23 @@ import { Pressable } from '../pressable/pressable'
 import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 import styles from './post-photo.module.css'
 
-/** In milliseconds: how long a tap waits for a second one. */
+/** Maximum time between the two taps of a double tap. */
 const doubleTapMs = 250
 
 interface PostPhotoProps {
   imageUrl: string | null | undefined
-  /** A smaller one that was seen already: it stands until the photo is there. */
+  /** Address of a smaller version that is already cached. Shown until the photo has loaded. */
   preview?: string
-  /** What was built, for a screen reader. */
+  /** Accessible name. */
   name: string
   onTap: () => void
-  /** Mostly a like. Without it a tap needn't wait for a second one. */
+  /** Usually likes the post. Without it, single taps are handled without delay. */
   onDoubleTap?: () => void
-  /** At the photo's corner: says in a word why others don't see it. */
+  /** Label in the corner of the photo that explains why other users don't see the post. */
   mark?: ReactNode
 }
 
-/** The square photo of a post. Tapped twice, a heart pops up over it. */
+/** Square photo of a post. A double tap shows a heart above it. */
 export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, mark }: PostPhotoProps) {
   const heart = useRef<HTMLSpanElement>(null)
   const tapTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -57,7 +57,7 @@ export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, mark }:
   )
 }
 
-/** Grows from a quarter in 150 ms, stays for 250 and fades in 100. Another one starts it anew. */
+/** Shows the heart for half a second. A repeated double tap restarts the animation. */
 function popUp(heart: HTMLElement | null): void {
   for (const animation of heart?.getAnimations() ?? []) animation.cancel()
   const { easing } = MotionToken.quick

@@ -1,12 +1,12 @@
 import type { ComponentProps, PointerEvent } from 'react'
 import styles from './pressable.module.css'
 
-/** How long the pressed look outlasts the finger, so that a quick tap is seen too. */
+/** Keeps the pressed style visible after a quick tap. */
 const pressedLingerMs = 20
 
 /**
- * The button that all others are made of. While a finger is on it, it carries `data-pressed`; by itself that
- * darkens it a little. Browsers set `:active` on touch screens about 100 ms late, so the mark is our own.
+ * Base of all buttons. Sets `data-pressed` while it is pressed, which darkens the button by default. Touch
+ * browsers set `:active` about 100 ms too late for that.
  */
 export function Pressable({ className, onPointerDown, ...props }: ComponentProps<'button'>) {
   return (
@@ -30,7 +30,7 @@ function markPressed({ currentTarget: button, button: buttonIndex }: PointerEven
     controller.abort()
     setTimeout(() => delete button.dataset.pressed, pressedLingerMs)
   }
-  // A mouse that leaves the button and a finger that starts to scroll take the press back.
+  // The press also ends when a mouse leaves the button or a finger starts to scroll.
   for (const name of ['pointerup', 'pointercancel'])
     window.addEventListener(name, release, { signal: controller.signal })
   button.addEventListener('pointerleave', release, { signal: controller.signal })

@@ -4,18 +4,18 @@ import { findScrollParent } from '../scroll/scroll-parent'
 import styles from './pull-to-refresh.module.css'
 
 interface PullToRefreshProps {
-  /** The loader turns until this is done. */
+  /** The loader is visible until the promise has settled. */
   onRefresh: () => Promise<unknown>
   children: ReactNode
 }
 
-/** How far the content must be pulled down, and where it waits meanwhile. */
+/** Distance that the content has to be pulled down, and its position while refreshing. */
 const refreshThresholdPx = 80
-/** The further, the harder. */
+/** Returns how far the content moves. The resistance grows with the distance. */
 const dampenPull = (distance: number) =>
   2 * refreshThresholdPx * (1 - Math.exp(-distance / (3 * refreshThresholdPx)))
 
-/** Wraps what scrolls, inside its scroller. */
+/** Lets the user refresh the content by pulling it down. Has to be placed inside the scrolling element. */
 export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
   const view = useRef<HTMLDivElement>(null)
   const [state, setState] = useState<'idle' | 'pulled' | 'refreshing'>('idle')
@@ -61,13 +61,13 @@ export function PullToRefresh({ onRefresh, children }: PullToRefreshProps) {
         const touch = event.touches[0]
         if (!start || !touch) return
         const dy = touch.clientY - start.y
-        // The first move tells whether the page scrolls, a pager turns, or this is a pull.
+        // The first movement decides whether this is a pull, or the user scrolls or swipes sideways.
         if (distance === 0 && (dy <= 0 || Math.abs(touch.clientX - start.x) > dy || !event.cancelable)) {
           start = undefined
           return
         }
         event.preventDefault()
-        // What lies under the finger is not being pressed any more.
+        // Releases the button below the finger, because this gesture is not a tap.
         if (distance === 0) event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
         distance = Math.max(1, dy)
         handlePull(distance)

@@ -2,16 +2,16 @@ import type { CSSProperties, ReactNode } from 'react'
 import styles from './scan-frame.module.css'
 
 interface ScanFrameProps {
-  /** Between the picture and its cutting marks. */
+  /** Distance between the picture and the dashed line. */
   gap?: number
   radius?: number
-  /** Fine dashes, for thumbnails. */
+  /** Uses a thinner line with short dashes, for thumbnails. */
   fine?: boolean
   className?: string
   children: ReactNode
 }
 
-/** Dashed cutting marks round a scan. They take the colour of the text around them. */
+/** Dashed frame around a scan, in the current text colour. */
 export function ScanFrame({ gap = 10, radius = 25, fine, className, children }: ScanFrameProps) {
   return (
     <div

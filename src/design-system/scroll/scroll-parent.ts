@@ -1,4 +1,4 @@
-/** The element that a view scrolls in. */
+/** Returns the nearest ancestor that scrolls vertically. */
 export function findScrollParent(element: Element | null): HTMLElement | null {
   for (let parent = element?.parentElement; parent; parent = parent.parentElement)
     if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent

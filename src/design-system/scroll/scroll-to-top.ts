@@ -1,6 +1,6 @@
 import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 
-/** Brings a page or a list back to its top within the time of a short motion, however long it is. */
+/** Scrolls to the top. The animation takes the same time for lists of any length. */
 export function scrollToTop(list: Element): void {
   const from = list.scrollTop
   if (from === 0) return

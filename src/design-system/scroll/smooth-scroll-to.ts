@@ -1,6 +1,6 @@
 import { prefersReducedMotion } from '../tokens/motion-token'
 
-/** Scrolls to a place in sight of the user; whoever wants things still is there at once. */
+/** Scrolls with an animation, unless the user prefers reduced motion. */
 export function smoothScrollTo(
   scroller: Element | null,
   position: Pick<ScrollToOptions, 'left' | 'top'>,

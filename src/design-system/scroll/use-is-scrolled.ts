@@ -1,10 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { findScrollParent } from './scroll-parent'
 
-/**
- * Whether what lies below a bar has been scrolled. Other `content` begins at its top; whoever comes back to one finds
- * the place where it was left.
- */
+/** Whether the content below a bar has been scrolled. Restores the last scroll position of each `content`. */
 export function useIsScrolled(bar: RefObject<HTMLElement | null>, content: string): boolean {
   const positions = useRef(new Map<string, number>())
   const [isScrolled, setScrolled] = useState(false)
@@ -18,7 +15,8 @@ export function useIsScrolled(bar: RefObject<HTMLElement | null>, content: strin
     if (!scroller) return
     const handleScroll = () => {
       positions.current.set(content, scroller.scrollTop)
-      // The bar grows and shrinks with it, which must not tip it over again.
+      // Uses two thresholds, because the height of the bar depends on the result. With a single one, the bar
+      // could flicker between both states.
       setScrolled((wasScrolled) => scroller.scrollTop > (wasScrolled ? 8 : 40))
     }
     scroller.addEventListener('scroll', handleScroll, { passive: true })

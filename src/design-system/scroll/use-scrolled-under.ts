@@ -1,7 +1,10 @@
 import { useEffect, useState, type RefObject } from 'react'
 import { findScrollParent } from './scroll-parent'
 
-/** Whether an element has been scrolled under the bar above it. It is looked for anew with each `content`. */
+/**
+ * Whether an element has been scrolled out of sight below the bar. `content`: has to change whenever another
+ * element is rendered.
+ */
 export function useScrolledUnder(
   bar: RefObject<HTMLElement | null>,
   element: RefObject<HTMLElement | null>,

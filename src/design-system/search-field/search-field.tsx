@@ -5,23 +5,22 @@ import { Icon } from '../icon/icon'
 import styles from './search-field.module.css'
 import { withTimesSigns } from './times-signs'
 
-/** Typing has paused when nothing came for so long. */
+/** Delay after the last keystroke before `onSearch` is called. */
 const debounceMs = 500
 
 interface SearchFieldProps {
   value: string
-  /** After every key. */
+  /** Called after every keystroke. */
   onChange: (text: string) => void
-  /** Once typing has paused; at once when the field is cleared or sent. */
+  /** Called when the user stops typing, and immediately when the field is cleared or submitted. */
   onSearch?: (text: string) => void
   placeholder: string
-  /** Sizes are written with the sign that the names of parts have: 2×4. */
+  /** Replaces the x in sizes such as 2x4 by ×, as in the names of parts. */
   forParts?: boolean
-  /** A line runs along the bottom edge meanwhile. */
+  /** Shows an animated line at the bottom edge. */
   isSearching?: boolean
-  /** `grey` on white pages. */
+  /** `grey` is for white pages. */
   background?: 'white' | 'grey'
-  /** Ready to type into as soon as it shows. */
   focusOnMount?: boolean
 }
 
@@ -43,7 +42,7 @@ export function SearchField({
     if (focusOnMount) input.current?.focus()
   }, [focusOnMount])
 
-  // Whoever scrolls through what was found wants to see it: the keyboard goes.
+  // Hides the keyboard when the user scrolls through the results.
   useEffect(() => {
     const hideKeyboard = ({ target }: TouchEvent) => {
       if (target !== input.current && document.activeElement === input.current) input.current?.blur()
@@ -99,7 +98,7 @@ export function SearchField({
             icon="clear-pom"
             label={t('Clear')}
             className={styles.clear}
-            // The field keeps the keyboard.
+            // Keeps the focus in the field, so that the keyboard stays open.
             onPointerDown={(event) => event.preventDefault()}
             onClick={() => {
               onChange('')

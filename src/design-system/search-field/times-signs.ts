@@ -1,4 +1,4 @@
-/** "2x4" becomes "2×4"; the x of a word stays. */
+/** Replaces "2x4" by "2×4". The letter x in words doesn't change. */
 export function withTimesSigns(text: string): string {
   return text.replace(/(?<=\d ?)x(?= ?\d)/gi, '×')
 }

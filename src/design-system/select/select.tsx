@@ -8,7 +8,7 @@ interface SelectProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange
   onChange: (choice: string) => void
 }
 
-/** One of several words, chosen in the phone's own list. */
+/** Drop-down list that uses the phone's own menu. */
 export function Select({ label, options, onChange, className, ...props }: SelectProps) {
   return (
     <label className={className ? `${styles.field} ${className}` : styles.field}>

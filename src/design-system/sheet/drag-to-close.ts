@@ -1,11 +1,13 @@
-/** Thrown faster than this (pixels a millisecond), a sheet closes however little it has moved. */
+/**
+ * In pixels per millisecond. A sheet that is released at a higher speed closes, however little it has moved.
+ */
 const minFlingSpeed = 0.4
-/** Pixels until a press becomes a drag. */
+/** Movement from which a press counts as a drag. */
 const dragThresholdPx = 6
 
 /**
- * Lets a sheet be drawn down by finger or mouse. It sticks to the finger, can be caught while it still moves, gives
- * way a little upwards, and leaves lists inside it their own scrolling until they stand at their top.
+ * Lets the user drag a sheet down to close it. The sheet can be caught while it is still moving, and resists
+ * being dragged upwards. Lists inside it scroll to their top first.
  */
 export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
   let start: { x: number; y: number; offset: number; lists: Element[] } | undefined
@@ -17,7 +19,7 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
     const target = event.target as Element
     if (event.pointerType === 'mouse' && target.closest('input, textarea, [draggable=true]')) return
     const ancestors = ancestorsWithin(sheet, target)
-    // What has gestures of its own, such as a photo that can be moved, keeps them.
+    // Elements with their own gestures, such as a photo that can be moved, keep them.
     if (ancestors.some((element) => getComputedStyle(element).touchAction === 'none')) return
     start = { x: event.clientX, y: event.clientY, offset: 0, lists: ancestors.filter(isScrollable) }
     lastMove = { y: event.clientY, time: event.timeStamp, speed: 0 }
@@ -33,7 +35,7 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
         return
       }
       isDragging = true
-      // Where it stands now, if it was caught on its way.
+      // Starts at the current position, as the sheet may still be moving.
       start.offset = new DOMMatrix(getComputedStyle(sheet).transform).f - dy
       sheet.setPointerCapture(event.pointerId)
       sheet.style.transition = 'none'
@@ -58,7 +60,7 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
         event.type === 'pointerup' && (isFling || (offset > sheet.offsetHeight / 3 && speed >= 0))
       sheet.style.transition = ''
       if (shouldClose) {
-        // The rest of the way takes as long as the throw would need.
+        // The sheet continues at the speed at which it was released.
         const remainingMs = (sheet.offsetHeight - offset) / Math.max(speed, minFlingSpeed)
         sheet.style.transitionDuration = `${Math.min(Math.max(remainingMs, 100), 300)}ms`
         close()
@@ -70,7 +72,7 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
     isDragging = false
   }
 
-  // A browser that has begun to scroll can't be stopped, so the first movement decides.
+  // Browsers can't be stopped once they have started to scroll, so the first movement decides.
   const preventScrolling = (event: TouchEvent) => {
     const touch = event.touches[0]
     if (!event.cancelable || !start || !touch) return
@@ -107,7 +109,7 @@ function isScrollable(element: Element): boolean {
   )
 }
 
-/** A drag that ends on a button hasn't pressed it. */
+/** Dragging must not press the button below the finger. */
 function suppressClick(): void {
   window.addEventListener('click', stopPropagation, { capture: true, once: true })
   setTimeout(() => window.removeEventListener('click', stopPropagation, { capture: true }))

@@ -5,16 +5,16 @@ import { dragToClose } from './drag-to-close'
 import styles from './sheet.module.css'
 
 interface SheetOptions {
-  /** What a screen reader calls it. */
+  /** Accessible name of the sheet. */
   label: string
   background?: 'white' | 'grey' | 'ink' | 'black'
-  /** As high as the screen allows, whatever it holds. */
+  /** Uses the full height of the screen, even if the content is small. */
   isFullHeight?: boolean
   testId?: string
 }
 
 /**
- * Opens a sheet that comes up from the bottom edge and can be drawn down again:
+ * Opens a sheet at the bottom of the screen, which the user can drag down to close:
  *
  *     const size = await openSheet<Size>((close) => <SizeChoice onChosen={close} />, { label: t('Size') })
  */
@@ -30,7 +30,7 @@ export function openSheet<Result = void>(
 }
 
 interface SheetProps extends Omit<SheetOptions, 'background'> {
-  /** `none`: the content brings its own panels. */
+  /** `none`: the content has its own background. */
   background?: SheetOptions['background'] | 'none'
   onClose: () => void
   children: ReactNode

@@ -3,7 +3,7 @@ import { useText } from '../../l10n'
 import styles from './skeleton.module.css'
 
 interface SkeletonProps {
-  /** Of one of them. */
+  /** Height of a row in pixels. */
   height: number
   columns?: number
   gap?: number
@@ -12,8 +12,8 @@ interface SkeletonProps {
 const maxPhoneHeightPx = 950
 
 /**
- * The places of what is on its way, as many as fill a phone: the page has its shape from the first moment, and nothing
- * moves when it comes.
+ * Placeholder for a list that is still loading. It fills the screen, so that the layout doesn't shift when
+ * the list appears.
  */
 export function Skeleton({ height, columns = 1, gap = 0 }: SkeletonProps) {
   const t = useText()
@@ -22,7 +22,7 @@ export function Skeleton({ height, columns = 1, gap = 0 }: SkeletonProps) {
     '--columns': columns,
     '--height': `${height}px`,
     '--gap': `${gap}px`,
-    // Cells that only a line parts are seen by what is in them.
+    // Rows without a gap get a margin, so that their boxes don't touch.
     '--margin': gap > 1 ? 0 : '8px var(--edge-photo)',
   } as CSSProperties
   return (

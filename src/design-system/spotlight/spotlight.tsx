@@ -1,13 +1,16 @@
 import styles from './spotlight.module.css'
 
 interface SpotlightProps {
-  /** What stays bright, in pixels of the element that it lies over. Without one all of it is dark. */
+  /**
+   * Area that stays bright, in pixels relative to the parent element. Without it, the overlay covers
+   * everything.
+   */
   target?: { readonly left: number; readonly top: number; readonly width: number; readonly height: number }
-  /** White fades the page away, so that the tip's words need no box. */
+  /** `white` hides the page almost completely, so that the text of the tip needs no background. */
   veil?: 'dark' | 'white'
 }
 
-/** Veils all but the one thing that a tip is about. It lies over its positioned parent. */
+/** Covers the parent element except for the area that a tip explains. */
 export function Spotlight({ target, veil = 'dark' }: SpotlightProps) {
   return (
     <div className={`${styles.cover} ${styles[veil]}`} aria-hidden>

@@ -8,25 +8,26 @@ interface TabViewsProps<Name extends string> {
 }
 
 /**
- * What lies behind tabs, right below the bar that holds them. Each view stays as it was left, also in its place; one that
- * is new begins at its top.
+ * Content of the selected tab. Has to follow the tab bar directly. Each view keeps its state and scroll
+ * position.
  */
 export function TabViews<Name extends string>({ chosen, className, children }: TabViewsProps<Name>) {
   const container = useRef<HTMLDivElement>(null)
   const [opened, setOpened] = useState<readonly Name[]>([chosen])
   if (!opened.includes(chosen)) setOpened([...opened, chosen])
 
-  /** In pixels, how far each has been scrolled under the bar. */
+  /** How far each view has been scrolled below the bar, in pixels. */
   const scrollDepths = useRef(new Map<Name, number>())
   useLayoutEffect(() => {
     const views = container.current!
     const bar = views.previousElementSibling!
     const scroller = findScrollParent(views)!
-    // Where the bar ends once it has reached its place, also while more stands above it.
+    // Bottom edge of the sticky bar. The bar may still be further down if there is content above it.
     const barBottom = (parseFloat(getComputedStyle(bar).top) || 0) + bar.getBoundingClientRect().height
     const depth = () => scroller.getBoundingClientRect().top + barBottom - views.getBoundingClientRect().top
     const targetDepth = Math.max(0, scrollDepths.current.get(chosen) ?? 0)
-    // What stands above the bar stays as it is until a view needs its room.
+    // A new view only scrolls back if the bar is already sticky. Otherwise the content above the bar stays
+    // where it is.
     if (targetDepth || depth() > 0) scroller.scrollBy({ top: targetDepth - depth(), behavior: 'instant' })
     const saveDepth = () => void scrollDepths.current.set(chosen, depth())
     scroller.addEventListener('scroll', saveDepth, { passive: true })

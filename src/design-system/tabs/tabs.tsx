@@ -6,18 +6,21 @@ interface TabsProps<Name extends string> {
     name: Name
     title: ReactNode
     testId?: string
-    /** There is nothing behind it. */
+    /** Whether the tab has no content. */
     isEmpty?: boolean
   }[]
   chosen: Name
   onChoose: (name: Name) => void
-  /** What a screen reader calls the group. */
+  /** Accessible name of the group. */
   label: string
-  /** `pill`: a thumb on a dark track, for the ways into a page. `line`: underlined words, for parts of a page. */
+  /**
+   * `pill`: white button on a dark bar, for the main views of a page. `line`: underlined text, for smaller
+   * sections.
+   */
   variant?: 'pill' | 'line'
 }
 
-/** A few views side by side. The mark slides to the chosen one, also when that changes on its way. */
+/** Row of tabs. The indicator slides to the selected tab. */
 export function Tabs<Name extends string>({
   tabs,
   chosen,
@@ -31,7 +34,8 @@ export function Tabs<Name extends string>({
   useLayoutEffect(() => positionIndicator(list.current, indicator.current))
   useEffect(() => {
     const observer = new ResizeObserver(() => positionIndicator(list.current, indicator.current))
-    // Each tab too: a font that comes late makes one wider without the row.
+    // Observes each tab, because a font that loads late can change the width of a tab without changing the
+    // row.
     for (const tab of list.current?.querySelectorAll('[role=tab]') ?? []) observer.observe(tab)
     return () => observer.disconnect()
   }, [])

@@ -3,14 +3,16 @@ import { MotionToken } from '../tokens/motion-token'
 import styles from './tap-guard.module.css'
 
 /**
- * The second tap of a double one is not meant for what has just come under the finger; one elsewhere is, also while a
- * page still moves. Lies for a moment where the last tap was. Stands last in what doesn't move itself; where that
- * changes what it shows, give it a new `key` with each step.
+ * Prevents the second tap of a double tap from hitting content that the first tap has just opened. For a
+ * short time it blocks taps near the last one; taps elsewhere work, even while a page is still moving.
+ *
+ * Place it last in an element that doesn't move itself. If the content of that element changes, give the
+ * guard a new `key`.
  */
 export function TapGuard() {
   const guard = useRef<HTMLDivElement>(null)
   const startGuard = useEffectEvent(() => guardFromTaps(guard.current!))
-  // Also each time a hidden page is shown again.
+  // Also runs whenever a hidden page is shown again.
   useLayoutEffect(() => startGuard(), [])
   return <div ref={guard} className={styles.guard} />
 }
@@ -20,18 +22,21 @@ interface Position {
   readonly y: number
 }
 
-/** Guards with the place where they lie, and the time until which they hold, as events tell it. */
+/**
+ * Active guards with the position that they protect. `until`: end of the protection, comparable with
+ * `event.timeStamp`.
+ */
 const guards = new Map<Element, Position & { readonly until: () => number }>()
-/** In pixels: how far around that. */
 const guardRadiusPx = 60
-/** Where the last one came down; null when nothing that comes now was brought by a finger. */
+/** Position of the last touch; null after Back, which no touch has caused. */
 let lastTouch: Position | null = null
 let isGuarded = false
-// To be known before others hear of it: they may show something at once.
+// Registered when the module loads, so that it runs before other listeners, which may render a guard
+// immediately.
 globalThis.window?.addEventListener('popstate', () => (lastTouch = null))
 
 function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
-  // The same listeners each time, so they are there once.
+  // Adding the same listeners again has no effect.
   window.addEventListener('pointerdown', handlePointerDown, true)
   window.addEventListener('click', blockGuardedClick, true)
   if (!lastTouch) return undefined
@@ -41,7 +46,8 @@ function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
   const clipPath = `circle(${guardRadiusPx}px at ${lastTouch.x - left}px ${lastTouch.y - top}px)`
   const frames = { visibility: ['visible', 'visible'], clipPath: [clipPath, clipPath] }
   const animation = guard.animate(frames, MotionToken.medium)
-  // Not once it has told that it is over: on a busy phone that comes late, and would swallow a tap that was meant.
+  // Calculated from the start time. On a busy phone the `finish` event comes late, and the guard would block
+  // an intended tap.
   const until = () =>
     animation.startTime === null ? Infinity : Number(animation.startTime) + MotionToken.medium.duration
   guards.set(guard, { ...lastTouch, until })
@@ -54,7 +60,8 @@ function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
 function handlePointerDown({ clientX: x, clientY: y, target, timeStamp }: PointerEvent): void {
   lastTouch = { x, y }
   for (const [guard, { until }] of guards) if (until() < timeStamp) guards.delete(guard)
-  // A busy phone tells of it late: the guard may have gone by then. What lies beside it, as the tab bar, is open.
+  // On a busy phone this event may arrive after the guard has been removed, so the position is checked here too.
+  // Elements outside the guarded content, such as the tab bar, stay usable.
   isGuarded = [...guards].some(
     ([{ parentElement: parent }, position]) =>
       Math.hypot(x - position.x, y - position.y) < guardRadiusPx &&
@@ -62,9 +69,11 @@ function handlePointerDown({ clientX: x, clientY: y, target, timeStamp }: Pointe
   )
 }
 
-/** What is clicked is only looked for when the finger leaves. */
+/**
+ * Browsers choose the target of a click when the finger is lifted. The guard may have been removed by then.
+ */
 function blockGuardedClick(event: MouseEvent): void {
-  // A key is no finger.
+  // Clicks by keyboard have a `detail` of 0.
   if (!event.detail || !isGuarded) return
   event.stopPropagation()
   event.preventDefault()

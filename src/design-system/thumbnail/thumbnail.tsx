@@ -3,23 +3,24 @@ import { Pressable } from '../pressable/pressable'
 import styles from './thumbnail.module.css'
 
 interface ThumbnailProps {
-  /** What a tap shows, for a screen reader. */
+  /** Accessible name. Says what the tap shows. */
   label: string
   shape?: 'tall' | 'wide' | 'square'
   onTap: () => void
-  /** Places it. */
+  /** Positions the thumbnail. */
   className?: string
-  /** A picture that fills it. */
+  /** Picture that fills the thumbnail. */
   children: ReactNode
 }
 
-/** What the other view shows, small at the corner of this one. A tap changes places. */
+/** Small preview of another view, in a corner of the current one. A tap swaps the two. */
 export function Thumbnail({ label, shape = 'tall', onTap, className, children }: ThumbnailProps) {
   return (
     <Pressable
       className={[styles.thumbnail, styles[shape], className].filter(Boolean).join(' ')}
       aria-label={label}
-      // The second tap of a double one meets the thumbnail of the view that the first has opened.
+      // Ignores the second tap of a double tap, which hits the thumbnail of the view that the first tap has
+      // opened.
       onClick={({ detail }) => detail < 2 && onTap()}
     >
       {children}

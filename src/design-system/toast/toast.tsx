@@ -6,7 +6,7 @@ import styles from './toast.module.css'
 
 interface ToastOptions {
   icon?: IconName
-  /** How long it shows; two seconds when absent. */
+  /** Default: 2000. */
   durationMs?: number
 }
 
@@ -14,7 +14,7 @@ let currentToast: { readonly message: string; readonly icon?: IconName } = { mes
 let timer: ReturnType<typeof setTimeout> | undefined
 const listeners = new Set<() => void>()
 
-/** Says in passing that something is done. While it shows, the same words don't start it anew. */
+/** Shows a short message. Has no effect while the same message is still visible. */
 export function showToast(message: string, { icon, durationMs = 2000 }: ToastOptions = {}): void {
   if (timer && message === currentToast.message) return
   clearTimeout(timer)
@@ -26,7 +26,7 @@ export function showToast(message: string, { icon, durationMs = 2000 }: ToastOpt
   notify()
 }
 
-/** For what the user has asked for and could not be done. */
+/** Shows that an action of the user has failed. */
 export function showErrorToast(error?: unknown): void {
   const reason = isForbidden(error)
     ? 'This account can no longer show anything to others'
@@ -35,8 +35,8 @@ export function showErrorToast(error?: unknown): void {
 }
 
 /**
- * For a tap that asks the server for something. Gives whether it worked; if not, `tell` says so. A fault of our own is
- * thrown on, so that it is seen.
+ * Waits for a request that the user has started. Returns whether it succeeded. If not, calls `onError`.
+ * Errors that are bugs are thrown again, so that they are reported.
  */
 export async function tryWithToast(
   promise: Promise<unknown>,
@@ -61,7 +61,7 @@ function subscribe(listener: () => void): () => void {
   return () => void listeners.delete(listener)
 }
 
-/** Where `showToast` speaks. Stands once in the app. */
+/** Displays the messages of `showToast`. Used once in the app. */
 export function ToastContainer() {
   const isShown = useSyncExternalStore(subscribe, () => timer !== undefined)
   const { message, icon } = useSyncExternalStore(subscribe, () => currentToast)
@@ -78,7 +78,7 @@ interface ToastProps {
   children: ReactNode
 }
 
-/** A dark pill near the bottom edge. It takes no touches. */
+/** Dark message near the bottom of the screen. Taps go through it. */
 export function Toast({ isShown, icon, children }: ToastProps) {
   return (
     <output className={styles.container}>

@@ -1,8 +1,11 @@
-/** Durations with their easing, for `element.animate(frames, MotionToken.short)`. In CSS: `var(--short)`. */
 const ease = 'cubic-bezier(.25, .1, .25, 1)'
 const easeOut = 'cubic-bezier(0, 0, .58, 1)'
 const easeInOut = 'cubic-bezier(.42, 0, .58, 1)'
 
+/**
+ * Durations and easings for `element.animate(frames, MotionToken.short)`. The same values exist in CSS, as
+ * `var(--short)`.
+ */
 export const MotionToken = {
   instant: { duration: 0, easing: easeOut },
   fast: { duration: 100, easing: easeOut },
@@ -18,7 +21,10 @@ export type MotionToken = (typeof MotionToken)[keyof typeof MotionToken]
 
 let reducedMotionQuery: MediaQueryList | undefined
 
-/** Motion that a script starts; `* { transition: none }` doesn't reach it. May be asked in every frame. */
+/**
+ * Whether the user prefers reduced motion. Animations started by scripts have to check this, because the CSS
+ * rules don't affect them. Fast enough to be called in every frame.
+ */
 export function prefersReducedMotion(): boolean {
   reducedMotionQuery ??= matchMedia('(prefers-reduced-motion: reduce)')
   return reducedMotionQuery.matches

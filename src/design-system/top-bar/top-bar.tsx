@@ -7,12 +7,12 @@ interface TopBarProps {
   title?: ReactNode
   onBack?: () => void
   backTestId?: string
-  /** Buttons at the right end, mostly `IconButton`s. */
+  /** Buttons at the right end; usually `IconButton`s. */
   children?: ReactNode
   className?: string
 }
 
-/** The bar of second screens: 44 high below the phone's own status bar. */
+/** Bar at the top of a page, with a title and a back button. */
 export function TopBar({
   title,
   onBack,

@@ -6,31 +6,28 @@ import { useVisibility } from '../visibility/watch-visibility'
 import styles from './video.module.css'
 
 interface VideoProps {
-  /** The best format first. */
+  /** Addresses of the video in several formats, the best one first. */
   sources: readonly string[]
-  /** Its width by its height. */
+  /** Width divided by height. */
   ratio: number
-  /** Stands in when the video is long in coming, or can't be shown at all. */
+  /** Picture that is shown if the video takes long to load or can't be played. */
   poster?: string
-  /** What it shows, for those who don't see it. */
+  /** Accessible name. */
   label: string
-  /** Called each time it has come to its end; without it the video starts over. */
+  /** Called when the video has ended. Without it, the video plays in a loop. */
   onEnd?: () => void
-  /** A tap anywhere on it shows it large. */
+  /** Called when the user taps the video, to show it larger. */
   onExpand?: () => void
   className?: string
 }
 
-/**
- * A silent video in the page. It plays while it is seen and rests when it is not; those who want things still start
- * and stop it themselves.
- */
+/** Silent video that plays while it is visible. Users who prefer reduced motion get a play button instead. */
 export function Video({ sources, ratio, poster, label, onEnd, onExpand, className }: VideoProps) {
   const [isManual, setManual] = useState(prefersReducedMotion)
   const [isPlaying, setPlaying] = useState(false)
   const play = () =>
     video.current?.play().catch((error: unknown) => {
-      // A phone that saves power wants to be asked by a tap.
+      // In power saving mode, some phones play videos only after a tap.
       if (error instanceof DOMException && error.name === 'NotAllowedError') setManual(true)
     })
   const video = useVisibility<HTMLVideoElement>({

@@ -5,15 +5,18 @@ import { VirtualRows, useVirtualRows } from '../virtual-rows/virtual-rows'
 interface VirtualListProps<Row> {
   rows: readonly Row[]
   keyOf: (row: Row) => string
-  /** About how high a row is, until it is measured. */
+  /** Returns the estimated height of a row in pixels, used until it has been measured. */
   heightOf: (row: Row) => number
-  /** Draws a row. Keep it with `useCallback`: another function draws all anew. */
+  /** Renders a row. Wrap it in `useCallback`, because a new function renders all rows again. */
   children: (row: Row, index: number) => ReactNode
-  /** The last row that can be seen, counted from 0, whenever that changes. */
+  /** Called with the index of the last visible row whenever it changes. */
   onLastVisibleChange?: (index: number) => void
 }
 
-/** Rows that are all there from the start. */
+/**
+ * List that renders only the rows near the screen. For lists that load more rows while scrolling, see
+ * `PagedList`.
+ */
 export function VirtualList<Row>({
   rows,
   keyOf,

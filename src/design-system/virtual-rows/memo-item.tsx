@@ -6,7 +6,7 @@ interface MemoItemProps<Item> {
   render: (item: Item, index: number) => ReactNode
 }
 
-/** One of many in a list: drawn anew only when it is another one, or when all are to be drawn in another way. */
+/** Item of a list that is rendered again only if the item, its index or the render function has changed. */
 export const MemoItem = memo(({ item, index, render }: MemoItemProps<unknown>) => render(item, index)) as <
   Item,
 >(

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { layoutRows, visibleRows, scrollCorrection } from './row-layout'
 
-/** `a100 b50`: rows with their heights. */
+/** Creates a layout from a text such as `a100 b50`: the key and height of each row. */
 function rows(text: string, gap = 0) {
   const all = text.split(' ').filter(Boolean)
   const heightOf = (_: string, index: number) => Number(all[index]!.slice(1))
@@ -27,7 +27,7 @@ describe('visible rows', () => {
 
 describe('visible rows keep their position', () => {
   const before = 'a100 b100 c100 d100 e100 f100'
-  // The rows c and d are seen.
+  // The rows c and d are visible.
   const visible = { from: 210, to: 390 }
   it.each([
     { change: 'a row above grows', after: 'a100 b130 c100 d100 e100 f100', shift: 30 },

@@ -1,9 +1,9 @@
-/** Where the rows of a list lie, counted from its top. */
+/** Positions of the rows of a list, in pixels from its top. */
 export interface RowLayout {
   readonly keys: readonly string[]
   readonly heights: readonly number[]
   readonly tops: readonly number[]
-  /** Of the whole list. */
+  /** Height of the whole list. */
   readonly height: number
 }
 
@@ -27,7 +27,10 @@ export function layoutRows(
   return { keys, heights, tops, height: Math.max(0, end - gap) }
 }
 
-/** The first and the last row that can be seen. A gap belongs to the row above it; beyond the ends lie the end rows. */
+/**
+ * Returns the indexes of the first and last visible row. A gap belongs to the row above it. Outside the list,
+ * the nearest row is returned.
+ */
 export function visibleRows(
   { tops }: RowLayout,
   { from, to }: VisibleRange,
@@ -46,8 +49,9 @@ function rowAt(tops: readonly number[], position: number): number {
 }
 
 /**
- * How far a list must be scrolled on, so that what is seen stays where it is while rows above it come, go or change
- * their height. Rows that change among the seen ones move as few of them as can be; the list's beginning never moves.
+ * Returns by how many pixels to scroll, so that the visible rows keep their position when rows above them are
+ * added, removed or resized. If visible rows would move by different distances, the smallest one counts. At
+ * the top of the list the result is 0, so that new rows become visible there.
  */
 export function scrollCorrection(before: RowLayout, after: RowLayout, visible: VisibleRange): number {
   if (visible.from <= 0 || before.keys.length === 0) return 0

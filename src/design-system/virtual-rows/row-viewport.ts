@@ -3,15 +3,17 @@ import { findScrollParent } from '../scroll/scroll-parent'
 import { layoutRows, type RowLayout, visibleRows, scrollCorrection, type VisibleRange } from './row-layout'
 
 interface RowViewportState extends VisibleRange {
-  /** How often rows turned out to be higher or lower than they were taken to be. */
+  /**
+   * Counts the rows whose measured height differed from the estimated one. A change triggers a new layout.
+   */
   readonly corrections: number
-  /** The key of the row that has the keyboard's focus. */
+  /** Key of the row that contains the focused element. */
   readonly focused: string | undefined
 }
 
 const emptyLayout = layoutRows([], () => 0, 0)
 
-/** What is seen of a list, and how high its rows are as far as they were drawn. */
+/** Tracks the visible part of a list and the measured heights of its rows. */
 export class RowViewport extends StateHolder<RowViewportState> {
   readonly #heights = new Map<string, number>()
   readonly #rowObserver = new ResizeObserver((entries) => this.#handleResize(entries))
@@ -19,7 +21,7 @@ export class RowViewport extends StateHolder<RowViewportState> {
   #layout = emptyLayout
 
   constructor() {
-    // Until the list stands, it is taken to begin at the top of the screen.
+    // Until the list is rendered, assumes that it starts at the top of the screen.
     super({ from: 0, to: innerHeight, corrections: 0, focused: undefined })
   }
 
@@ -27,7 +29,7 @@ export class RowViewport extends StateHolder<RowViewportState> {
     return this.#heights.get(key)
   }
 
-  /** For the `ref` of a row, which names its key in `data-key`. */
+  /** For the `ref` of a row. The row needs its key in `data-key`. */
   readonly observeRow = (row: HTMLElement | null) => {
     if (row) this.#rowObserver.observe(row)
     return () => {
@@ -35,7 +37,7 @@ export class RowViewport extends StateHolder<RowViewportState> {
     }
   }
 
-  /** Follows the list while it is shown. */
+  /** Tracks the visible part of the list. Returns a function that stops it. */
   observeList(list: HTMLElement): () => void {
     const scroller = findScrollParent(list)!
     const isPage = scroller === document.scrollingElement
@@ -49,7 +51,7 @@ export class RowViewport extends StateHolder<RowViewportState> {
     source.addEventListener('scroll', update, { signal, passive: true })
     list.addEventListener('focusin', ({ target }) => this.#handleFocus(list, target as Node), { signal })
     list.addEventListener('focusout', () => this.emit({ focused: undefined }), { signal })
-    // What stands above the list may grow and shrink.
+    // The list moves when content above it changes its height.
     const sizeObserver = new ResizeObserver(update)
     for (const element of [scroller, ...scroller.children]) sizeObserver.observe(element)
     return () => {
@@ -58,15 +60,15 @@ export class RowViewport extends StateHolder<RowViewportState> {
     }
   }
 
-  /** Once the rows have been drawn at their places: what is seen stays where it is. */
+  /** Called after the rows have been rendered. Scrolls so that the visible rows keep their position. */
   applyLayout(list: HTMLElement, layout: RowLayout): void {
     const { from, to } = this.state
-    // What was emptied meanwhile begins anew.
+    // After the list element has been replaced, there is no previous layout to compare with.
     const before = list === this.#list ? this.#layout : emptyLayout
     const shift = scrollCorrection(before, layout, { from, to })
     const height = `${layout.height}px`
     const scroller = shift ? findScrollParent(list) : null
-    // To be read first: a lower list may have to be scrolled less.
+    // Read before the height changes, because the browser may adjust the scroll position of a shorter list.
     const top = scroller?.scrollTop ?? 0
     if (list.style.height !== height) list.style.height = height
     if (scroller) scroller.scrollTop = top + shift
@@ -83,7 +85,7 @@ export class RowViewport extends StateHolder<RowViewportState> {
   #updateVisibleRange(visible: VisibleRange): void {
     const [first, last] = visibleRows(this.#layout, this.state)
     const [nowFirst, nowLast] = visibleRows(this.#layout, visible)
-    // Nothing is drawn anew as long as the same rows are seen.
+    // Renders the list only if other rows have become visible.
     if (first !== nowFirst || last !== nowLast || this.state.from > 0 !== visible.from > 0) this.emit(visible)
   }
 
@@ -91,7 +93,7 @@ export class RowViewport extends StateHolder<RowViewportState> {
     let corrections = 0
     for (const { target, borderBoxSize } of entries) {
       const { dataset, offsetParent } = target as HTMLElement
-      // On a page that is being hidden nothing has a height.
+      // All elements of a hidden page have a height of 0.
       if (!offsetParent) continue
       const key = dataset.key!
       const height = borderBoxSize[0]!.blockSize

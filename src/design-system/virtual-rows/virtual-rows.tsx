@@ -4,22 +4,23 @@ import styles from './virtual-rows.module.css'
 import { layoutRows, type RowLayout, visibleRows } from './row-layout'
 import { RowViewport } from './row-viewport'
 
-/** How much is drawn beyond what is seen, and how many rows that are at most. */
+/** Limits for the rows that are rendered outside the visible area, on each side. */
 const overscanPx = 600
 const maxOverscanRows = 4
 
 interface VirtualRowsState {
   readonly viewport: RowViewport
   readonly layout: RowLayout
-  /** The rows near the screen, and those around the one that has the focus. */
+  /** Rows near the visible area, and the focused row with its neighbours. */
   readonly renderedIndexes: readonly number[]
-  /** The last row that can be seen, counted from 0. */
+  /** Index of the last visible row. */
   readonly lastVisible: number
 }
 
 /**
- * Finds out which of many rows are near the screen. A row that is still there under its key keeps its state, and what
- * is seen stays where it is while rows above it change. `heightOf` tells about how high a row is, until it is measured.
+ * Calculates which rows are near the screen. Rows keep their state as long as their key exists, and the
+ * visible rows keep their position when rows above them change. `heightOf`: estimated height of a row, used
+ * until it has been measured.
  */
 export function useVirtualRows(
   keys: readonly string[],
@@ -37,7 +38,7 @@ export function useVirtualRows(
   })
   const start = Math.max(first, firstVisible - maxOverscanRows)
   const end = Math.min(last, lastVisible + maxOverscanRows)
-  // Who moves by keyboard stays on a row, and finds the next ones, however far the list is scrolled meanwhile.
+  // Keeps the focused row and its neighbours, so that keyboard users can continue from there after scrolling.
   const focusedIndex = focused === undefined ? -1 : keys.indexOf(focused)
   const renderedIndexes = [...keys.keys()].filter(
     (row) => (row >= start && row <= end) || (focusedIndex >= 0 && Math.abs(row - focusedIndex) <= 1),
@@ -47,15 +48,18 @@ export function useVirtualRows(
 
 interface VirtualRowsProps {
   rows: VirtualRowsState
-  /** More will come, nobody knows how many. */
+  /** Whether more rows will be loaded, so that their total number is unknown. */
   isOpenEnded?: boolean
   columns?: number
   gap?: number
-  /** What lies in a row. */
+  /** Renders the content of a row. */
   children: (index: number) => ReactNode
 }
 
-/** Draws only the rows near the screen, so that thousands scroll like ten. They scroll with what they lie in. */
+/**
+ * Renders only the rows near the screen, so that lists with thousands of rows scroll smoothly. The list
+ * scrolls with its nearest scrolling ancestor.
+ */
 export function VirtualRows({ rows, isOpenEnded, columns = 1, gap, children }: VirtualRowsProps) {
   const { viewport, layout } = rows
   const { keys, tops } = layout

@@ -1,24 +1,24 @@
 import { useEffect, useEffectEvent, useRef, type RefObject } from 'react'
 
 interface VisibilityOptions {
-  /** Once for each time it comes into view. */
+  /** Called whenever the element comes into view. */
   onShown: () => void
-  /** Once it has gone out of view altogether. */
+  /** Called when the element is completely out of view again. */
   onHidden?: () => void
-  /** How much must be seen to count as shown. */
+  /** Visible fraction from which the element counts as shown. Default: 1. */
   threshold?: number
 }
 
 /**
- * Tells when an element has come into view, and when it has gone again; half-way out and back doesn't count. Gives
- * the function that ends it.
+ * Calls back when an element comes into view or has completely left it. Returns a function that stops
+ * watching.
  */
 function watchVisibility(
   element: Element,
   { onShown, onHidden, threshold = 1 }: VisibilityOptions,
 ): () => void {
   let isShown = false
-  // A hair less than all: at fractions of a pixel nothing is ever seen whole.
+  // Slightly less than 1, because rounding can keep a fully visible element below 1.
   const shownRatio = Math.min(threshold, 0.99)
   const observer = new IntersectionObserver(
     (entries) => {
@@ -40,7 +40,10 @@ function watchVisibility(
   }
 }
 
-/** The same for a view. It counts as hidden when its tab is left. */
+/**
+ * Same as `watchVisibility`, as a hook. The element also counts as hidden when the user switches to another
+ * tab of the app.
+ */
 export function useVisibility<Target extends Element>({
   onShown,
   onHidden,

@@ -9,18 +9,20 @@ export interface WebPage {
   url: string
 }
 
-// Our own pages need their origin for their fonts; a foreign one can't reach ours anyway.
+// `allow-same-origin` lets our own pages load their fonts. Pages of other sites keep their own origin, so
+// they can't access the app.
 const sandbox =
   'allow-same-origin allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox allow-downloads'
 
-/** Loads a page unseen, so that it stands at once when it is opened: the browser keeps it and all that it needs. */
+/** Loads a page invisibly, so that the browser has it in its cache when the user opens it. */
 export function PreloadedPage({ title, url }: WebPage) {
-  // Another address in the same frame would be a step for the phone's Back.
+  // The `key` creates a new frame for each address. Changing the address of a frame would add an entry to the
+  // browser history.
   // oxlint-disable-next-line react/iframe-missing-sandbox
   return <iframe key={url} title={title} src={url} className={styles.preloaded} sandbox={sandbox} />
 }
 
-/** A page of our site, or another address, within the app. It fills its place. */
+/** Shows a page of our site, or another website, inside the app. */
 export function WebFrame({ title, url }: WebPage) {
   const [status, setStatus] = useState<'loading' | 'success' | 'error'>('loading')
   const hasFailed = status === 'error'
@@ -39,7 +41,8 @@ export function WebFrame({ title, url }: WebPage) {
         sandbox={sandbox}
         allow="autoplay; fullscreen"
         onLoad={({ currentTarget: frame }) => {
-          // Where one of our own pages should be, the browser's "no connection" is a stranger.
+          // The error page of the browser has another origin, so `contentDocument` is null when one of our
+          // pages fails to load.
           const hasLoaded = address.origin !== location.origin || frame.contentDocument
           setStatus(hasLoaded ? 'success' : 'error')
         }}

@@ -4,7 +4,7 @@ import { openSheet } from '../sheet/sheet'
 import { WebFrame, type WebPage } from './web-frame'
 import styles from './web-frame.module.css'
 
-/** Shows a web page for a moment, over the page that asks for it. */
+/** Shows a web page in a sheet above the current page. */
 export async function openWebSheet(page: WebPage): Promise<void> {
   await openSheet((close) => <WebSheet page={page} onClose={close} />, {
     label: page.title,
