@@ -27,7 +27,7 @@ import styles from './photo-page.module.css'
 
 interface PhotoPageProps<Saved> {
   photo: CraftPhotoBloc<Saved>
-  /** Picture of what the user has built, 100 × 100 pixels. */
+  /** Picture of the idea, or an icon for a puzzle, whose solution is still secret. 100 × 100 pixels. */
   target: ReactNode
   /**
    * `aim` and `taken`: what the mascot says before and after taking the photo. `posting`: shown during the
