@@ -16,7 +16,7 @@ export class AnalyticsService {
   constructor(private readonly backend: AnalyticsBackend) {}
 
   logAnalyticsEvent(name: string, properties: AnalyticsProperties = {}): void {
-    this.#safely(() => this.backend.track(name, properties))
+    this.#ignoreErrors(() => this.backend.track(name, properties))
   }
 
   setAnalyticsUserProperty(name: string, value: AnalyticsValue): void {
@@ -24,23 +24,23 @@ export class AnalyticsService {
   }
 
   setAnalyticsUserProperties(properties: AnalyticsProperties): void {
-    this.#safely(() => this.backend.setUserProperties(properties))
+    this.#ignoreErrors(() => this.backend.setUserProperties(properties))
   }
 
   /** To be called before another user comes, who has done none of it. */
   flushAnalytics(): void {
-    this.#safely(() => this.backend.flush?.())
+    this.#ignoreErrors(() => this.backend.flush?.())
   }
 
   setAnalyticsUserId(id: string): void {
-    this.#safely(() => this.backend.setUser(id))
+    this.#ignoreErrors(() => this.backend.setUser(id))
   }
 
   resetAnalyticsUser(): void {
-    this.#safely(() => this.backend.setUser())
+    this.#ignoreErrors(() => this.backend.setUser())
   }
 
-  #safely(report: () => void): void {
+  #ignoreErrors(report: () => void): void {
     try {
       report()
     } catch (error) {

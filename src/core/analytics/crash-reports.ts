@@ -9,12 +9,12 @@ const maxReports = 20
  * `reportError`. Gives the function to call once the user is known.
  */
 export function reportCrashes({ server, clientBundle }: Pick<AppConfig, 'server' | 'clientBundle'>) {
-  const reported = new Set<string>()
+  const reportedMessages = new Set<string>()
   let send = (path: `/${string}`, options: RequestInit): Promise<unknown> => fetch(server + path, options)
   const report = (error: unknown) => {
     const { message, stack } = error instanceof Error ? error : new Error(String(error))
-    if (reported.has(message) || reported.size >= maxReports) return
-    reported.add(message)
+    if (reportedMessages.has(message) || reportedMessages.size >= maxReports) return
+    reportedMessages.add(message)
     const headers = { 'Content-Type': 'application/json', 'Client-Version': clientBundle }
     const body = JSON.stringify({ message, stack, isFatal: false })
     send('/crashes', { method: 'POST', headers, body }).catch(() => {})

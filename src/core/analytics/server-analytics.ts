@@ -13,26 +13,26 @@ const maxQueueLength = 100
 /** Sends everything to our own server, a few seconds' worth at a time. What can't be sent is let go. */
 export class ServerAnalytics implements AnalyticsBackend {
   #events: TrackedEvent[] = []
-  #user: AnalyticsProperties = {}
-  #session = crypto.randomUUID()
-  #timer: ReturnType<typeof setTimeout> | undefined
+  #userProperties: AnalyticsProperties = {}
+  #sessionId = crypto.randomUUID()
+  #flushTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     private readonly rest: Pick<AuthenticatedRestClient, 'request'>,
     /** Sends what is left when the page is. */
-    lastRest: Pick<AuthenticatedRestClient, 'request'>,
+    keepaliveRest: Pick<AuthenticatedRestClient, 'request'>,
   ) {
-    addEventListener('pagehide', () => this.#send(lastRest))
+    addEventListener('pagehide', () => this.#send(keepaliveRest))
   }
 
   track(name: string, properties: AnalyticsProperties): void {
     this.#events.push({ name, time: new Date().toISOString(), properties })
     if (this.#events.length >= maxQueueLength) this.#send()
-    this.#timer ??= setTimeout(() => this.#send(), flushIntervalMs)
+    this.#flushTimer ??= setTimeout(() => this.#send(), flushIntervalMs)
   }
 
   setUserProperties(properties: AnalyticsProperties): void {
-    this.#user = { ...this.#user, ...properties }
+    this.#userProperties = { ...this.#userProperties, ...properties }
   }
 
   flush(): void {
@@ -43,15 +43,19 @@ export class ServerAnalytics implements AnalyticsBackend {
   setUser(id?: string): void {
     if (id) return
     this.#send()
-    this.#user = {}
-    this.#session = crypto.randomUUID()
+    this.#userProperties = {}
+    this.#sessionId = crypto.randomUUID()
   }
 
   #send(rest = this.rest): void {
-    clearTimeout(this.#timer)
-    this.#timer = undefined
+    clearTimeout(this.#flushTimer)
+    this.#flushTimer = undefined
     if (!this.#events.length) return
-    const body = JSON.stringify({ events: this.#events, user: this.#user, session: this.#session })
+    const body = JSON.stringify({
+      events: this.#events,
+      user: this.#userProperties,
+      session: this.#sessionId,
+    })
     this.#events = []
     rest
       .request('/events', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body })

@@ -31,6 +31,6 @@ export function refreshAnalyticsUserCounters(analytics: AnalyticsService, prefer
   const counts = Object.entries(userCounters).map(
     ([name, counter]) => [name, preferences.get(counter)] as const,
   )
-  const told = counts.filter(([name, count]) => count !== 0 || sentWhenZero.includes(name))
-  analytics.setAnalyticsUserProperties(Object.fromEntries(told))
+  const sentCounts = counts.filter(([name, count]) => count !== 0 || sentWhenZero.includes(name))
+  analytics.setAnalyticsUserProperties(Object.fromEntries(sentCounts))
 }

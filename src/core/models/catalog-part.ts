@@ -25,23 +25,23 @@ export interface CatalogPart {
 }
 
 /** Instruction pages tell less about a part than the catalogue. */
-type Part = Pick<PomFinderPartBodyFragment, 'part_num' | 'quantity' | 'pin_size'> &
+type PartFragment = Pick<PomFinderPartBodyFragment, 'part_num' | 'quantity' | 'pin_size'> &
   Partial<Pick<PomFinderPartBodyFragment, 'name' | 'category' | 'user_quantity'>> & {
     readonly color_name?: string | null
-    readonly other_colors?: readonly Pick<Part, 'color_name' | 'media'>[] | null
+    readonly other_colors?: readonly Pick<PartFragment, 'color_name' | 'media'>[] | null
     readonly media: Parameters<typeof imageUrlOf>[0]
   }
 
-export function toCatalogPart(part: Part): CatalogPart {
-  const others = part.other_colors ?? []
+export function toCatalogPart(part: PartFragment): CatalogPart {
+  const otherColours = part.other_colors ?? []
   return {
     partNumber: part.part_num,
     name: part.name ?? '',
     imageUrl: imageUrlOf(part.media),
     size: part.pin_size ?? '',
     ...(part.color_name && { colorName: part.color_name }),
-    ...(others.length > 0 && {
-      otherColours: others.map(({ color_name, media }) => ({
+    ...(otherColours.length > 0 && {
+      otherColours: otherColours.map(({ color_name, media }) => ({
         colorName: color_name ?? '',
         imageUrl: imageUrlOf(media),
       })),

@@ -6,11 +6,11 @@ import { toUserProfile, type UserProfile } from './user-profile'
 /** `item`: a build from the parts of one set; `moc`: a fan's own design. */
 type IdeaKind = 'item' | 'moc' | 'legoSet' | 'unknown'
 
-const kinds: Record<string, IdeaKind> = { pom_item: 'item', pom_moc: 'moc', pom_set: 'legoSet' }
+const kindsByServerName: Record<string, IdeaKind> = { pom_item: 'item', pom_moc: 'moc', pom_set: 'legoSet' }
 
 /** What the server calls a kind; nothing for one that isn't known. */
 export function toServerKind(kind: IdeaKind): string {
-  return Object.keys(kinds).find((name) => kinds[name] === kind) ?? ''
+  return Object.keys(kindsByServerName).find((name) => kindsByServerName[name] === kind) ?? ''
 }
 
 /** Something that can be built, as lists show it. */
@@ -54,10 +54,10 @@ export interface IdeaSet {
 type Buildable = Pick<BuildableBodyFragment, 'id' | 'name' | 'part_count' | 'media'> &
   Partial<Pick<BuildableBodyFragment, 'type' | 'in_favorite'>>
 
-export function toIdeaItem(buildable: Buildable, known: Partial<IdeaItem> = {}): IdeaItem {
+export function toIdeaItem(buildable: Buildable, overrides: Partial<IdeaItem> = {}): IdeaItem {
   return {
     id: buildable.id ?? '',
-    kind: kinds[buildable.type ?? ''] ?? 'unknown',
+    kind: kindsByServerName[buildable.type ?? ''] ?? 'unknown',
     name: buildable.name ?? '',
     imageUrl: imageUrlOf(buildable.media),
     partCount: buildable.part_count ?? 0,
@@ -65,7 +65,7 @@ export function toIdeaItem(buildable: Buildable, known: Partial<IdeaItem> = {}):
     isFavorite: buildable.in_favorite ?? false,
     isFeatured: false,
     author: null,
-    ...known,
+    ...overrides,
   }
 }
 

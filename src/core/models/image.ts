@@ -22,12 +22,12 @@ export interface Picture {
 }
 
 /** Of a picture whose size isn't known. */
-const defaultSide = 1200
+const defaultSidePx = 1200
 
 export function toPicture(image: ImageBodyFragment | null | undefined): Picture {
   return {
     imageUrl: image?.url ?? '',
-    width: image?.width || defaultSide,
-    height: image?.height || defaultSide,
+    width: image?.width || defaultSidePx,
+    height: image?.height || defaultSidePx,
   }
 }

@@ -18,7 +18,7 @@ it.each([
   [1000, 999, 4, 100],
   [10, 10, 5, 100],
   [10, 12, 5, 100],
-])('of %i parts %i are there: level %i, %i %%', (partCount, userPartCount, level, percent) => {
+])('of %i parts the user has %i: level %i, %i %%', (partCount, userPartCount, level, percent) => {
   expect(partsMatchLevel(partCount, userPartCount)).toBe(level)
   expect(partsMatchPercent(partCount, userPartCount)).toBe(percent)
 })
@@ -33,14 +33,14 @@ it.each([
   expect(colorFromHex(text)).toBe(color)
 })
 
-it('takes a found part as available, and fills what the server leaves out', () => {
-  const found = {
+it('counts a found part as available, and fills in what the server leaves out', () => {
+  const part = {
     part_id: '7',
     color: [12, null, 200],
     suggested_classes: ['3001', null, '3002'],
     bbox: { top: 0.1, left: 0.2, right: 0.3 },
   } as PomPartFragment
-  expect(toPileParts([null, found])).toMatchObject([
+  expect(toPileParts([null, part])).toMatchObject([
     {
       partId: '7',
       isAvailable: true,
@@ -76,7 +76,7 @@ it.each([
   })
 })
 
-it('leaves a set out of its own builds, and a build belongs to a set whatever that calls itself', () => {
+it('does not list a set among its own builds, and treats the parent of a build as a set', () => {
   type Buildable = NonNullable<GetPocketIdeaQuery['pom_buildable']>
   const set = {
     ...buildable('zoo', 'pom_set'),
@@ -97,7 +97,7 @@ it('leaves a set out of its own builds, and a build belongs to a set whatever th
   expect(toIdeaSummary(item)).toMatchObject({ parent: { id: 'zoo', kind: 'legoSet' }, set: null })
 })
 
-it('shows scans by their small pictures: the main one is the whole photo', () => {
+it('shows previews of scans, not whole photos', () => {
   const media = { main_image: { url: '/photo' }, image_preview: { url: '/small' } }
   const data = { current_scan: { brick_count: 9, media }, multiscan: { items: [{ media }] } }
   const { single, multiscan } = toUserPartsInfo(data as Parameters<typeof toUserPartsInfo>[0])

@@ -1,14 +1,14 @@
 /** The share of its parts that the user has, in percent. */
 export function partsMatchPercent(partCount: number, userPartCount: number | null): number {
-  return Math.round(share(partCount, userPartCount) * 100)
+  return Math.round(matchRatio(partCount, userPartCount) * 100)
 }
 
 /** The same in marks from 0 to 5. Only a full match gets all five. */
 export function partsMatchLevel(partCount: number, userPartCount: number | null): number {
-  const level = share(partCount, userPartCount) * 5
+  const level = matchRatio(partCount, userPartCount) * 5
   return level < 5 ? Math.min(4, Math.round(level)) : 5
 }
 
-function share(partCount: number, userPartCount: number | null): number {
+function matchRatio(partCount: number, userPartCount: number | null): number {
   return partCount > 0 ? Math.min(1, Math.max(0, (userPartCount ?? 0) / partCount)) : 0
 }

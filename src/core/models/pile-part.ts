@@ -34,29 +34,29 @@ export interface PilePart {
   readonly suggest: readonly string[]
 }
 
-export function toPilePart(found: PomPartFragment): PilePart {
+export function toPilePart(part: PomPartFragment): PilePart {
   return {
-    partId: found.part_id ?? '',
-    scanId: found.scan_id ?? '',
-    boundingBox: toBox(found.bbox),
-    crop: toBox(found.crop),
-    partNum: found.part_num ?? '',
-    partName: found.part?.name ?? '',
-    partImage: imageUrlOf(found.part?.media),
-    partSize: found.part?.pin_size ?? '',
-    partCategory: found.part?.category?.name ?? '',
-    partGroup: found.part?.category?.group ?? '',
-    score: found.score ?? 0,
-    isAvailable: found.is_available ?? true,
-    colorName: found.color_name ?? '',
-    color: (found.color ?? []).map((value) => value ?? 0),
-    isTransparent: found.is_transparent ?? false,
-    suggest: (found.suggested_classes ?? []).flatMap((partNum) => partNum ?? []),
+    partId: part.part_id ?? '',
+    scanId: part.scan_id ?? '',
+    boundingBox: toBox(part.bbox),
+    crop: toBox(part.crop),
+    partNum: part.part_num ?? '',
+    partName: part.part?.name ?? '',
+    partImage: imageUrlOf(part.part?.media),
+    partSize: part.part?.pin_size ?? '',
+    partCategory: part.part?.category?.name ?? '',
+    partGroup: part.part?.category?.group ?? '',
+    score: part.score ?? 0,
+    isAvailable: part.is_available ?? true,
+    colorName: part.color_name ?? '',
+    color: (part.color ?? []).map((value) => value ?? 0),
+    isTransparent: part.is_transparent ?? false,
+    suggest: (part.suggested_classes ?? []).flatMap((partNum) => partNum ?? []),
   }
 }
 
-export function toPileParts(found: readonly (PomPartFragment | null)[] | null | undefined): PilePart[] {
-  return (found ?? []).flatMap((part) => (part ? toPilePart(part) : []))
+export function toPileParts(parts: readonly (PomPartFragment | null)[] | null | undefined): PilePart[] {
+  return (parts ?? []).flatMap((part) => (part ? toPilePart(part) : []))
 }
 
 function toBox(box: PomBoxFragment | null): Box {

@@ -49,9 +49,12 @@ export interface PuzzleCollection {
   readonly puzzles: readonly PuzzleItem[]
 }
 
-const noBack: PuzzleBack = { activeImageUrl: '', inactiveImageUrl: '' }
+const emptyBack: PuzzleBack = { activeImageUrl: '', inactiveImageUrl: '' }
 
-export function toPuzzleItem(puzzle: PomPuzzleFragment | PomPuzzleFullFragment, back = noBack): PuzzleItem {
+export function toPuzzleItem(
+  puzzle: PomPuzzleFragment | PomPuzzleFullFragment,
+  back = emptyBack,
+): PuzzleItem {
   return {
     id: puzzle.id,
     progress: progressStates[puzzle.solution?.progress ?? ''] ?? 'notStarted',

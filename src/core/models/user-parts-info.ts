@@ -29,12 +29,12 @@ export interface PartsSourceItem {
   readonly number: number
 }
 
-const none: PartsSource = { brickCount: 0, itemCount: 0, items: [], lastChange: 0 }
+const emptySource: PartsSource = { brickCount: 0, itemCount: 0, items: [], lastChange: 0 }
 
 export const noUserParts: UserPartsInfo = {
-  single: none,
-  collection: none,
-  multiscan: none,
+  single: emptySource,
+  collection: emptySource,
+  multiscan: emptySource,
   scanDate: null,
   isDemo: false,
   verifiedBrickCount: 0,

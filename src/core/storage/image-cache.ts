@@ -4,39 +4,39 @@ export const photoCacheNames = { scans: 'scansCacheKey', others: 'defaultCacheKe
 export const draftCachePrefix = 'draft'
 
 /** The service worker keeps every picture that was loaded once, so loading one again costs no network. */
-export async function loadCachedFile(address: string, priority?: RequestPriority): Promise<Blob> {
+export async function loadCachedFile(url: string, priority?: RequestPriority): Promise<Blob> {
   // Without an address the browser would give the page itself.
-  const response = address ? await fetch(address, { priority }) : undefined
-  if (!response?.ok) throw new Error(`There is no picture at ${address}`)
+  const response = url ? await fetch(url, { priority }) : undefined
+  if (!response?.ok) throw new Error(`The picture at ${url} could not be loaded`)
   return response.blob()
 }
 
-export async function loadCachedImage(address: string): Promise<ImageBitmap> {
-  return createImageBitmap(await loadCachedFile(address))
+export async function loadCachedImage(url: string): Promise<ImageBitmap> {
+  return createImageBitmap(await loadCachedFile(url))
 }
 
 /** Loads pictures that will be wanted soon. Nobody waits for them. */
-export function preloadImages(addresses: readonly string[]): void {
-  for (const address of addresses) {
-    if (!address) continue
+export function preloadImages(urls: readonly string[]): void {
+  for (const url of urls) {
+    if (!url) continue
     const image = new Image()
     image.fetchPriority = 'low'
-    image.src = address
+    image.src = url
   }
 }
 
 /** A browser that keeps nothing has none, or refuses to tell. */
-const cacheNames = async () => ('caches' in globalThis ? caches.keys().catch(() => []) : [])
+const getCacheNames = async () => ('caches' in globalThis ? caches.keys().catch(() => []) : [])
 
 /** Whoever uses this phone next finds no photos of the user before. */
 export async function deleteCachedPhotos(): Promise<void> {
   const names: readonly string[] = Object.values(photoCacheNames)
-  for (const name of await cacheNames())
+  for (const name of await getCacheNames())
     if (names.includes(name) || name.startsWith(draftCachePrefix)) await caches.delete(name)
 }
 
 /** Forgets a picture in all its sizes. */
-export async function deleteCachedImage(address: string): Promise<void> {
-  for (const name of await cacheNames())
-    await (await caches.open(name)).delete(address, { ignoreSearch: true })
+export async function deleteCachedImage(url: string): Promise<void> {
+  for (const name of await getCacheNames())
+    await (await caches.open(name)).delete(url, { ignoreSearch: true })
 }

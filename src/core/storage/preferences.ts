@@ -38,14 +38,14 @@ export function openStorage(kind: 'localStorage' | 'sessionStorage' = 'localStor
   }
 }
 
-export function memoryStorage(kept = new Map<string, string>()): KeyValueStorage {
+export function memoryStorage(entries = new Map<string, string>()): KeyValueStorage {
   return {
-    getItem: (key) => kept.get(key) ?? null,
-    setItem: (key, value) => void kept.set(key, value),
-    removeItem: (key) => void kept.delete(key),
-    key: (index) => [...kept.keys()][index] ?? null,
+    getItem: (key) => entries.get(key) ?? null,
+    setItem: (key, value) => void entries.set(key, value),
+    removeItem: (key) => void entries.delete(key),
+    key: (index) => [...entries.keys()][index] ?? null,
     get length() {
-      return kept.size
+      return entries.size
     },
   }
 }
@@ -71,7 +71,7 @@ export class Preferences {
     try {
       this.storage.setItem(preference.key, JSON.stringify(value))
     } catch (error) {
-      console.warn('A preference could not be kept:', preference.key, error)
+      console.warn('A preference could not be saved:', preference.key, error)
     }
   }
 
@@ -80,9 +80,9 @@ export class Preferences {
   }
 
   /** Forgets everything but these. */
-  clear(except: readonly Preference<unknown>[]): void {
+  clear(keep: readonly Preference<unknown>[]): void {
     const keys = Array.from({ length: this.storage.length }, (_, index) => this.storage.key(index))
     for (const key of keys)
-      if (key !== null && !except.some((preference) => preference.key === key)) this.storage.removeItem(key)
+      if (key !== null && !keep.some((preference) => preference.key === key)) this.storage.removeItem(key)
   }
 }
