@@ -1,17 +1,17 @@
 type AnalyticsValue = string | number
 export type AnalyticsProperties = Readonly<Record<string, AnalyticsValue>>
 
-/** What an outside service for analytics has to offer. */
+/** Interface of an analytics service, so that another one can replace `ServerAnalytics`. */
 export interface AnalyticsBackend {
   track(event: string, properties: AnalyticsProperties): void
   setUserProperties(properties: AnalyticsProperties): void
-  /** Without an id the service goes on with somebody new. */
+  /** Without an `id`, the following events belong to a new, unknown user. */
   setUser(id?: string): void
-  /** For one that collects events: sends what there is. */
+  /** Sends the queued events, if the service has a queue. */
   flush?(): void
 }
 
-/** Reports what the user does. It never fails its caller and is never waited for. */
+/** Reports what the user does. Errors of the analytics service never reach the caller. */
 export class AnalyticsService {
   constructor(private readonly backend: AnalyticsBackend) {}
 
@@ -27,7 +27,7 @@ export class AnalyticsService {
     this.#ignoreErrors(() => this.backend.setUserProperties(properties))
   }
 
-  /** To be called before another user comes, who has done none of it. */
+  /** Call this before the user changes, so that queued events are sent in the name of the right user. */
   flushAnalytics(): void {
     this.#ignoreErrors(() => this.backend.flush?.())
   }

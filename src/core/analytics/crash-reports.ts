@@ -1,12 +1,12 @@
 import type { AuthenticatedRestClient } from '../api/rest'
 import type { AppConfig } from '../settings/app-config'
 
-/** One page can't flood the server with the same trouble. */
+/** Maximum number of reports until the page is reloaded. */
 const maxReports = 20
 
 /**
- * Tells our server of every error that nobody has caught, from now on; what is caught and still a fault of ours goes to
- * `reportError`. Gives the function to call once the user is known.
+ * Reports all uncaught errors to the server; for a bug that is caught, call `reportError`. Returns a function
+ * that makes later reports include the user's token.
  */
 export function reportCrashes({ server, clientBundle }: Pick<AppConfig, 'server' | 'clientBundle'>) {
   const reportedMessages = new Set<string>()
@@ -20,7 +20,7 @@ export function reportCrashes({ server, clientBundle }: Pick<AppConfig, 'server'
     send('/crashes', { method: 'POST', headers, body }).catch(() => {})
   }
   addEventListener('error', ({ error, message }) => {
-    // That a size changed again while it was looked at is told a frame later: no harm is done.
+    // Browsers report this harmless warning if a size changes while it is being observed.
     if (!message.startsWith('ResizeObserver loop')) report(error ?? message)
   })
   addEventListener('unhandledrejection', ({ reason }) => report(reason))

@@ -10,7 +10,7 @@ interface TrackedEvent {
 const flushIntervalMs = 5_000
 const maxQueueLength = 100
 
-/** Sends everything to our own server, a few seconds' worth at a time. What can't be sent is let go. */
+/** Sends events to our own server, every few seconds. Events that can't be sent are dropped. */
 export class ServerAnalytics implements AnalyticsBackend {
   #events: TrackedEvent[] = []
   #userProperties: AnalyticsProperties = {}
@@ -19,7 +19,7 @@ export class ServerAnalytics implements AnalyticsBackend {
 
   constructor(
     private readonly rest: Pick<AuthenticatedRestClient, 'request'>,
-    /** Sends what is left when the page is. */
+    /** For the last events: its requests continue when the page is closed. */
     keepaliveRest: Pick<AuthenticatedRestClient, 'request'>,
   ) {
     addEventListener('pagehide', () => this.#send(keepaliveRest))
@@ -39,7 +39,7 @@ export class ServerAnalytics implements AnalyticsBackend {
     this.#send()
   }
 
-  /** The server knows by the token who sends. */
+  /** The server recognises a signed-in user by their token. */
   setUser(id?: string): void {
     if (id) return
     this.#send()

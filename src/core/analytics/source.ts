@@ -1,4 +1,4 @@
-/** Where a page was opened from, as links and analytics name it. */
+/** Where a page was opened from, by the names that links and analytics use. */
 const analyticsSources = [
   'onboarding',
   'notification',

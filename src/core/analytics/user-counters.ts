@@ -1,7 +1,7 @@
 import { numberPreference, type Preferences } from '../storage/preferences'
 import type { AnalyticsService } from './analytics'
 
-/** How often the user did something on this device, by the name that analytics gives it. */
+/** How often the user did something on this device, by the name of the user property in analytics. */
 export const userCounters = {
   scanner_captures_count: numberPreference('scannerCapturesCountKey'),
   user_likes_count: numberPreference('userLikeCountKey'),

@@ -1,22 +1,22 @@
 import type { PomFinderPartBodyFragment } from '../api/types.generated'
 import { imageUrlOf } from './image'
 
-/** A part in another colour than the one that its own picture shows. */
+/** Another colour in which an instruction page needs the same part. */
 interface OtherColour {
   readonly colorName: string
   readonly imageUrl: string
 }
 
-/** A kind of part, with how many of it are asked for and how many the user has. */
+/** A kind of part, with the number of pieces that are needed and that the user has. */
 export interface CatalogPart {
   readonly partNumber: string
   readonly name: string
   readonly imageUrl: string
   /** In studs, such as "2 x 4". */
   readonly size: string
-  /** The family of the colour that an idea shows it in, such as "Reds"; any colour will do. */
+  /** Colour family in which an idea shows the part, such as "Reds". Any other colour will do too. */
   readonly colorName?: string
-  /** A page may need it in more than one colour. */
+  /** Set if an instruction page needs the part in several colours. */
   readonly otherColours?: readonly OtherColour[]
   readonly categoryName: string
   readonly categoryGroup: string
@@ -24,7 +24,7 @@ export interface CatalogPart {
   readonly userQuantity: number
 }
 
-/** Instruction pages tell less about a part than the catalogue. */
+/** Instruction pages return fewer fields of a part than the catalogue. */
 type PartFragment = Pick<PomFinderPartBodyFragment, 'part_num' | 'quantity' | 'pin_size'> &
   Partial<Pick<PomFinderPartBodyFragment, 'name' | 'category' | 'user_quantity'>> & {
     readonly color_name?: string | null

@@ -1,4 +1,4 @@
-/** The server writes colours as "#RRGGBB" or "#AARRGGBB"; anything else gives the fallback. */
+/** Converts the server's "#RRGGBB" or "#AARRGGBB" to a CSS colour. Returns `fallback` for any other text. */
 export function colorFromHex(text: string, fallback = '#1975D6'): string {
   const digits = text.replaceAll('#', '').trim()
   if (/^[\da-f]{6}$/i.test(digits)) return `#${digits}`

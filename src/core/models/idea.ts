@@ -3,54 +3,54 @@ import { type CatalogPart, toCatalogPart } from './catalog-part'
 import { imageUrlOf } from './image'
 import { toUserProfile, type UserProfile } from './user-profile'
 
-/** `item`: a build from the parts of one set; `moc`: a fan's own design. */
+/** `item`: a model without an author, often one of the models of a set; `moc`: an author's own design. */
 type IdeaKind = 'item' | 'moc' | 'legoSet' | 'unknown'
 
 const kindsByServerName: Record<string, IdeaKind> = { pom_item: 'item', pom_moc: 'moc', pom_set: 'legoSet' }
 
-/** What the server calls a kind; nothing for one that isn't known. */
+/** Returns the server's name of a kind; empty for "unknown". */
 export function toServerKind(kind: IdeaKind): string {
   return Object.keys(kindsByServerName).find((name) => kindsByServerName[name] === kind) ?? ''
 }
 
-/** Something that can be built, as lists show it. */
+/** An idea, with the fields that lists show. */
 export interface IdeaItem {
   readonly id: string
   readonly kind: IdeaKind
   readonly name: string
   readonly imageUrl: string
   readonly partCount: number
-  /** How many of its parts the user has; null while nobody knows. */
+  /** How many of its parts the user has; null if that is unknown. */
   readonly userPartCount: number | null
   readonly isFavorite: boolean
   readonly isFeatured: boolean
   readonly author: UserProfile | null
 }
 
-/** The same with all that its own page tells. */
+/** An idea, with all fields that its own page shows. */
 export interface IdeaSummary extends IdeaItem {
   readonly imageUrls: readonly string[]
   readonly parts: readonly CatalogPart[]
   readonly tags: readonly string[]
-  /** Its steps mark the parts that they need. */
+  /** Whether the instruction pages list the parts that they need. */
   readonly hasPartMarkup: boolean
-  /** The set that it is built from. */
+  /** The set to which the idea belongs, if any. */
   readonly parent: IdeaItem | null
-  /** What else can be built from the set. */
+  /** If the idea is a set: the models that can be built from it. */
   readonly children: readonly IdeaItem[]
-  /** Only of sets. */
+  /** Null unless the idea is a set. */
   readonly set: IdeaSet | null
-  /** What builders should know, of an idea that a user has sent in; else null. */
+  /** The author's notes for builders; null for ideas that come with the server. */
   readonly notes: string | null
 }
 
 export interface IdeaSet {
   readonly number: string
-  /** How many of them the user owns. */
+  /** How many copies the user owns. */
   readonly userCount: number
 }
 
-/** Lists of sets tell less about each than others do. */
+/** Lists of sets return fewer fields of each idea than other lists. */
 type Buildable = Pick<BuildableBodyFragment, 'id' | 'name' | 'part_count' | 'media'> &
   Partial<Pick<BuildableBodyFragment, 'type' | 'in_favorite'>>
 
@@ -86,7 +86,7 @@ export function toIdeaSummary(
     tags: (buildable.tags ?? []).flatMap((tag) => tag?.content ?? []),
     hasPartMarkup: buildable.has_part_markup ?? false,
     parent: parent && toIdeaItem(parent, { kind: 'legoSet' }),
-    // A set may list itself among the builds from it.
+    // A set may be among its own models.
     children: children.flatMap((child) => (child && child.id !== buildable.id ? toIdeaItem(child) : [])),
     set: isSet
       ? {

@@ -1,16 +1,16 @@
 import type { ImageBodyFragment, MediaBodyFragment } from '../api/types.generated'
 
-/** Pixels, of pictures on cards and in lists. */
+/** Width in pixels in which to request pictures for cards and lists. */
 export const cardWidth = 327
 
 type Media = Partial<Pick<MediaBodyFragment, 'main_image' | 'image_preview'>>
 
-/** The address of the picture; empty when there is none. */
+/** Returns the URL of the picture; empty if there is none. */
 export function imageUrlOf(media: Media | null | undefined): string {
   return media?.main_image?.url ?? ''
 }
 
-/** The same for a thumbnail: the main image of a scan is always the whole photo. */
+/** Returns the URL of a thumbnail. Use this for scans, whose main image is always the whole photo. */
 export function previewUrlOf(media: Media | null | undefined): string {
   return media?.image_preview?.url ?? ''
 }
@@ -21,7 +21,7 @@ export interface Picture {
   readonly height: number
 }
 
-/** Of a picture whose size isn't known. */
+/** Width and height of a picture whose size is unknown. */
 const defaultSidePx = 1200
 
 export function toPicture(image: ImageBodyFragment | null | undefined): Picture {

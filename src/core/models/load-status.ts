@@ -1,2 +1,2 @@
-/** `gone`: it no longer exists, or never did. Unlike after an `error`, trying again is no use. */
+/** `gone`: the data no longer exists, or never did. Unlike after an `error`, retrying doesn't help. */
 export type LoadStatus = 'initial' | 'loading' | 'success' | 'error' | 'gone'

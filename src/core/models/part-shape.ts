@@ -1,13 +1,13 @@
 import type { CatalogPart } from './catalog-part'
 import type { PilePart } from './pile-part'
 
-/** What a brick is, whatever its colour and wherever it lies, and how sure that is. */
+/** What kind of part a piece is, regardless of its colour and position. `score`: how certain that is. */
 export type PartShape = Pick<
   PilePart,
   'partNum' | 'partName' | 'partImage' | 'partSize' | 'partCategory' | 'partGroup' | 'score'
 >
 
-/** What the user says goes. */
+/** Score of a part that the user has chosen: entirely certain. */
 const userConfirmedScore = 1
 
 export function shapeOf(part: CatalogPart): PartShape {
@@ -22,7 +22,7 @@ export function shapeOf(part: CatalogPart): PartShape {
   }
 }
 
-/** Of a brick that the user can't name either. */
+/** For a piece that the user can't name either. */
 export const unknownShape: PartShape = {
   partNum: 'Unknown',
   partName: '',
@@ -33,7 +33,7 @@ export const unknownShape: PartShape = {
   score: userConfirmedScore,
 }
 
-/** Nobody has named it yet, or nobody can. */
+/** Whether neither the recognition nor the user has named the piece. */
 export function isUnknown({ partNum }: Pick<PilePart, 'partNum'>): boolean {
   return partNum === 'Unknown' || partNum === 'Unrecognized'
 }

@@ -7,8 +7,8 @@ export interface PartsAvailability {
 }
 
 /**
- * Parts the needed parts into what the user has and what not. Of a part that is there in part, both lists tell their
- * share. Two lines of the same part each see all the pieces.
+ * Splits the needed parts into those that the user has and those that are missing. If the user has only some
+ * pieces of a part, it is in both lists. If `needed` contains a part twice, the same pieces count for both.
  */
 export function splitByAvailability(
   needed: readonly CatalogPart[],
@@ -26,7 +26,7 @@ export function splitByAvailability(
   return { found, missing }
 }
 
-/** By the group of their category, in the order in which the groups first come. */
+/** Groups parts by `categoryGroup`, in the order in which the groups first occur. */
 export function groupByCategoryGroup(
   parts: readonly CatalogPart[],
 ): ReadonlyMap<string, readonly CatalogPart[]> {

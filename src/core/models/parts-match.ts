@@ -1,9 +1,9 @@
-/** The share of its parts that the user has, in percent. */
+/** Returns how many of an idea's parts the user has, in percent. */
 export function partsMatchPercent(partCount: number, userPartCount: number | null): number {
   return Math.round(matchRatio(partCount, userPartCount) * 100)
 }
 
-/** The same in marks from 0 to 5. Only a full match gets all five. */
+/** Returns how many of an idea's parts the user has, from 0 to 5. Only a complete match is rated 5. */
 export function partsMatchLevel(partCount: number, userPartCount: number | null): number {
   const level = matchRatio(partCount, userPartCount) * 5
   return level < 5 ? Math.min(4, Math.round(level)) : 5

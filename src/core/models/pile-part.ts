@@ -8,15 +8,15 @@ export interface Box {
   readonly bottom: number
 }
 
-/** One brick that was found in the photo of a pile. */
+/** One piece in the photo of a pile. */
 export interface PilePart {
   readonly partId: string
   readonly scanId: string
-  /** In fractions of the photo. */
+  /** Position in the photo, as fractions of its width and height. */
   readonly boundingBox: Box
-  /** What a tile shows of the photo, in its pixels. */
+  /** Section of the photo that shows this piece, in pixels. */
   readonly crop: Box
-  /** "Unrecognized" and "Unknown" stand for parts without a number. */
+  /** Number of the part; "Unrecognized" or "Unknown" if it has none. */
   readonly partNum: string
   readonly partName: string
   readonly partImage: string
@@ -24,13 +24,13 @@ export interface PilePart {
   readonly partCategory: string
   readonly partGroup: string
   readonly score: number
-  /** False once the user has taken it out of the pile. */
+  /** False if the user has removed the piece from the pile. */
   readonly isAvailable: boolean
   readonly colorName: string
-  /** Red, green and blue; empty when unknown. */
+  /** Red, green and blue; empty if unknown. */
   readonly color: readonly number[]
   readonly isTransparent: boolean
-  /** Other part numbers that it may be, best first. */
+  /** Numbers of other parts that the piece may be, the most likely first. */
   readonly suggest: readonly string[]
 }
 

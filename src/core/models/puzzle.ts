@@ -9,7 +9,7 @@ import { imageUrlOf } from './image'
 
 export type PuzzleProgressState = 'notStarted' | 'pickingBricks' | 'solving' | 'solved'
 
-/** The server reads one set of words and writes another. */
+/** Names that mutations expect. In responses, the server uses other ones. */
 export const solutionStates: Record<PuzzleProgressState, SolutionStateOption> = {
   notStarted: 'NOT_STARTED',
   pickingBricks: 'PICKING_BRICKS',
@@ -29,13 +29,13 @@ export interface PuzzleItem {
   readonly progress: PuzzleProgressState
   readonly number: number
   readonly name: string
-  /** What is to be built: the answer. */
+  /** Picture of the model to build, which is the solution. */
   readonly imageUrl: string
   readonly rarity: { readonly name: string; readonly color: string } | null
-  /** The user's photo of it; empty until it is solved. */
+  /** The user's photo of the solution; empty until the puzzle is solved. */
   readonly solutionImageUrl: string
   readonly isViewed: boolean
-  /** The card's face in the deck; empty outside of it. */
+  /** Pictures of the puzzle's card in the deck; empty if the puzzle comes from elsewhere. */
   readonly back: PuzzleBack
 }
 

@@ -1,11 +1,11 @@
 import type { SnBDataSource } from '../api/types.generated'
 
-/** Where bricks come from: one quick scan, the user's sets, or the scans kept in pockets. */
+/** Source of bricks: the pile for quick play (`single`), sets (`collection`) or pockets (`multiscan`). */
 export type ScanMode = 'single' | 'collection' | 'multiscan'
 
 export const scanModes: readonly ScanMode[] = ['single', 'collection', 'multiscan']
 
-/** The server's words for them. */
+/** Names of the sources in GraphQL. */
 export const dataSources: Record<ScanMode, SnBDataSource> = {
   single: 'CURRENT',
   collection: 'COLLECTION',

@@ -1,17 +1,17 @@
 import type { PomScansSummaryQuery } from '../api/types.generated'
 import { imageUrlOf, previewUrlOf } from './image'
 
-/** Of a pocket: more digits wouldn't fit on the bag, and the server takes none. */
+/** Maximum number of a pocket. The server accepts no more than nine digits. */
 export const maxScanNumber = 999_999_999
 
-/** One photographed pile in the user's list. */
+/** A saved scan, which is called a pocket on the screen. */
 export interface ScanSummary {
   readonly id: string
   readonly scanNumber: number
   readonly scanName: string
   readonly totalParts: number
   readonly verifiedParts: number
-  /** Set while the scan waits to be handed to somebody else. */
+  /** Set while the pocket is offered to another user. */
   readonly exportId: string
   readonly imageUrl: string
   readonly previewUrl: string
@@ -33,7 +33,7 @@ export function toScanSummary(scan: Scan): ScanSummary {
   }
 }
 
-/** In several piles together. */
+/** Returns the number of parts in several pockets. */
 export function countParts(scans: readonly ScanSummary[]): number {
   return scans.reduce((sum, { totalParts }) => sum + totalParts, 0)
 }

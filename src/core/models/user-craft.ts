@@ -3,12 +3,11 @@ import { type IdeaItem, toIdeaItem } from './idea'
 import { imageUrlOf } from './image'
 import { toUserProfile, type UserProfile } from './user-profile'
 
-/** A photo of something that a user has built. */
+/** A post: the photo of something that a user has built. */
 export interface UserCraft {
   readonly id: string
   readonly imageUrl: string
   readonly author: UserProfile | null
-  /** What was built. */
   readonly idea: IdeaItem
   readonly likeCount: number
   readonly isLiked: boolean

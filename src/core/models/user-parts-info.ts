@@ -2,30 +2,30 @@ import type { UserPartsDataQuery } from '../api/types.generated'
 import { previewUrlOf } from './image'
 import type { ScanMode } from './scan-mode'
 
-/** What the user has to build with, by where it comes from. */
+/** The user's bricks, by source. */
 export type UserPartsInfo = Readonly<Record<ScanMode, PartsSource>> & {
   readonly scanDate: Date | null
-  /** The quick scan is the demo pile. */
+  /** Whether the pile for quick play is the demo pile. */
   readonly isDemo: boolean
-  /** Of the bricks in pockets. */
+  /** Number of pieces in pockets that the user has checked. */
   readonly verifiedBrickCount: number
 }
 
-/** What is known of a quick-play pile. */
+/** Information about a pile for quick play. */
 export type PileInfo = Pick<UserPartsInfo, 'single' | 'scanDate' | 'isDemo'>
 
 interface PartsSource {
   readonly brickCount: number
-  /** Sets or pockets. */
+  /** Number of sets or pockets. */
   readonly itemCount: number
   readonly items: readonly PartsSourceItem[]
-  /** The server's number, which rises also with what can't be seen here, such as the colour of a brick. */
+  /** Increases with every change on the server, even if the other fields stay the same. */
   readonly lastChange: number
 }
 
 export interface PartsSourceItem {
   readonly imageUrl: string
-  /** Of the pocket; 0 for sets. */
+  /** Number of the pocket; 0 for sets. */
   readonly number: number
 }
 

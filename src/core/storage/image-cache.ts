@@ -1,11 +1,11 @@
-/** Where the service worker keeps pictures that users have taken. */
+/** Caches in which the service worker stores photos of users. */
 export const photoCacheNames = { scans: 'scansCacheKey', others: 'defaultCacheKey' }
-/** The names of all caches begin with it that hold photos of something unfinished: of a scan, or of an idea. */
+/** Prefix of the caches that contain photos of unfinished scans. */
 export const draftCachePrefix = 'draft'
 
-/** The service worker keeps every picture that was loaded once, so loading one again costs no network. */
+/** Loads a picture. The service worker caches all pictures, so this works offline if it was loaded before. */
 export async function loadCachedFile(url: string, priority?: RequestPriority): Promise<Blob> {
-  // Without an address the browser would give the page itself.
+  // For an empty URL, `fetch` would return the page itself.
   const response = url ? await fetch(url, { priority }) : undefined
   if (!response?.ok) throw new Error(`The picture at ${url} could not be loaded`)
   return response.blob()
@@ -15,7 +15,7 @@ export async function loadCachedImage(url: string): Promise<ImageBitmap> {
   return createImageBitmap(await loadCachedFile(url))
 }
 
-/** Loads pictures that will be wanted soon. Nobody waits for them. */
+/** Loads pictures in the background that will be needed soon. */
 export function preloadImages(urls: readonly string[]): void {
   for (const url of urls) {
     if (!url) continue
@@ -25,17 +25,17 @@ export function preloadImages(urls: readonly string[]): void {
   }
 }
 
-/** A browser that keeps nothing has none, or refuses to tell. */
+/** Without cache storage, or if the browser denies access to it, there are no caches. */
 const getCacheNames = async () => ('caches' in globalThis ? caches.keys().catch(() => []) : [])
 
-/** Whoever uses this phone next finds no photos of the user before. */
+/** Deletes all photos of users and scans, so that the next user of this phone doesn't see them. */
 export async function deleteCachedPhotos(): Promise<void> {
   const names: readonly string[] = Object.values(photoCacheNames)
   for (const name of await getCacheNames())
     if (names.includes(name) || name.startsWith(draftCachePrefix)) await caches.delete(name)
 }
 
-/** Forgets a picture in all its sizes. */
+/** Deletes a picture in all sizes. */
 export async function deleteCachedImage(url: string): Promise<void> {
   for (const name of await getCacheNames())
     await (await caches.open(name)).delete(url, { ignoreSearch: true })

@@ -1,7 +1,7 @@
-/** A value kept on the phone. Features declare theirs in their own folder. */
+/** A value that is stored on the device. Features declare theirs in their own folder. */
 export interface Preference<Value> {
   readonly key: string
-  /** Read when nothing is stored, or something that can't be read. */
+  /** Returned if nothing is stored, or something that `accepts` rejects. */
   readonly fallback: Value
   readonly accepts: (stored: unknown) => stored is Value
 }
@@ -18,7 +18,6 @@ export function textPreference(key: string, fallback = ''): Preference<string> {
   return { key, fallback, accepts: (stored) => typeof stored === 'string' }
 }
 
-/** One of a few fixed texts. */
 export function choicePreference<const Value extends string>(
   key: string,
   values: readonly Value[],
@@ -29,7 +28,7 @@ export function choicePreference<const Value extends string>(
 
 type KeyValueStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
 
-/** The browser's storage. Who forbids it can use the app all the same, until the page is closed. */
+/** Opens the browser's storage. If access is denied, values are only kept until the page is closed. */
 export function openStorage(kind: 'localStorage' | 'sessionStorage' = 'localStorage'): KeyValueStorage {
   try {
     return globalThis[kind]
@@ -66,7 +65,7 @@ export class Preferences {
     return this.storage.getItem(preference.key) !== null
   }
 
-  /** A full or forbidden storage costs the memory of the choice, not the choice itself. */
+  /** Never throws: if the storage is full or access is denied, the value just isn't saved. */
   set<Value>(preference: Preference<Value>, value: Value): void {
     try {
       this.storage.setItem(preference.key, JSON.stringify(value))
@@ -79,7 +78,7 @@ export class Preferences {
     this.storage.removeItem(preference.key)
   }
 
-  /** Forgets everything but these. */
+  /** Deletes everything that is stored, except these preferences. */
   clear(keep: readonly Preference<unknown>[]): void {
     const keys = Array.from({ length: this.storage.length }, (_, index) => this.storage.key(index))
     for (const key of keys)
