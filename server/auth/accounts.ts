@@ -34,14 +34,14 @@ export class Accounts {
    */
   signIn({ provider, subject }: Identity, account: string): Session {
     return this.db.transaction(() => {
-      const known = this.db.get<{ user_id: string }>(
+      const linked = this.db.get<{ user_id: string }>(
         'select user_id from identities where provider = ? and subject = ?',
         provider,
         subject,
       )
-      if (known) return this.#createLinkedAccount(account, known.user_id)
-      const current = this.getOrCreateUser(account)
-      const user = hasIdentity(this.db, current) ? createUser(this.db, this.now()) : current
+      if (linked) return this.#createLinkedAccount(account, linked.user_id)
+      const currentUser = this.getOrCreateUser(account)
+      const user = hasIdentity(this.db, currentUser) ? createUser(this.db, this.now()) : currentUser
       this.db.run(
         'insert into identities (provider, subject, user_id) values (?, ?, ?)',
         provider,
@@ -79,17 +79,20 @@ export class Accounts {
   }
 
   verifyToken(token: string): string {
-    const found = this.tokens.verify(token, this.now())
-    if (found === 'expired') throw new AuthError('FIREBASE_TOKEN_EXPIRED')
-    if (found === 'invalid' || !this.db.get('select 1 from accounts where id = ?', found.account))
+    const verification = this.tokens.verify(token, this.now())
+    if (verification === 'expired') throw new AuthError('FIREBASE_TOKEN_EXPIRED')
+    if (
+      verification === 'invalid' ||
+      !this.db.get('select 1 from accounts where id = ?', verification.account)
+    )
       throw new AuthError('UNRECOGNIZED_USER_IDENTIFIER')
-    return found.account
+    return verification.account
   }
 
   /** The account's user, made at the first call. */
   getOrCreateUser(account: string): string {
-    const known = this.findUser(account)
-    if (known) return known
+    const existing = this.findUser(account)
+    if (existing) return existing
     return this.db.transaction(() => {
       const user = createUser(this.db, this.now())
       this.db.run('update accounts set user_id = ? where id = ?', user, account)
@@ -156,13 +159,13 @@ export function hasIdentity(db: Database, user: string): boolean {
 function createUser(db: Database, now: Date): string {
   for (;;) {
     const id = String(randomInt(1e9, 1e10))
-    const added = db.run(
+    const insertedRows = db.run(
       'insert or ignore into users (id, username, created_at) values (?, ?, ?)',
       id,
       `builder${id.slice(-7)}`,
       now.toISOString(),
     )
-    if (added) return id
+    if (insertedRows) return id
   }
 }
 

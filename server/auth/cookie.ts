@@ -9,11 +9,14 @@ const maxAgeSeconds = 365 * 24 * 3600
  */
 export function sessionResponse(request: HttpRequest, session: Session): Response {
   const isSecure = new URL(request.url).protocol === 'https:'
-  const ending = `; Path=/; Max-Age=${maxAgeSeconds}${isSecure ? '; Secure' : ''}`
-  const answer = Response.json(session)
-  answer.headers.append('Set-Cookie', `phone=${session.refresh_token}; HttpOnly; SameSite=Strict${ending}`)
-  answer.headers.append('Set-Cookie', `here=1; SameSite=Lax${ending}`)
-  return answer
+  const attributes = `; Path=/; Max-Age=${maxAgeSeconds}${isSecure ? '; Secure' : ''}`
+  const response = Response.json(session)
+  response.headers.append(
+    'Set-Cookie',
+    `phone=${session.refresh_token}; HttpOnly; SameSite=Strict${attributes}`,
+  )
+  response.headers.append('Set-Cookie', `here=1; SameSite=Lax${attributes}`)
+  return response
 }
 
 export function refreshTokenFromCookie(request: HttpRequest): string | undefined {
@@ -22,6 +25,6 @@ export function refreshTokenFromCookie(request: HttpRequest): string | undefined
 
 /** undefined: nobody has used the app here. */
 export function accountFromCookie(request: HttpRequest, accounts: Accounts): string | undefined {
-  const phone = refreshTokenFromCookie(request)
-  return phone && accounts.findAccount(phone)
+  const refreshToken = refreshTokenFromCookie(request)
+  return refreshToken && accounts.findAccount(refreshToken)
 }

@@ -3,7 +3,7 @@ export type AuthErrorCode = 'FIREBASE_TOKEN_EXPIRED' | 'UNRECOGNIZED_USER_IDENTI
 
 const messages: Record<AuthErrorCode, string> = {
   FIREBASE_TOKEN_EXPIRED: 'The token has expired',
-  UNRECOGNIZED_USER_IDENTIFIER: 'The token belongs to nobody',
+  UNRECOGNIZED_USER_IDENTIFIER: 'The token belongs to no account',
 }
 
 export class AuthError extends Error {

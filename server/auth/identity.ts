@@ -22,5 +22,5 @@ export interface ProviderConfig {
 }
 
 export function isProvider(name: string | undefined): name is ProviderName {
-  return providerNames.some((known) => known === name)
+  return providerNames.some((providerName) => providerName === name)
 }

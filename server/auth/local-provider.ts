@@ -27,8 +27,10 @@ export function localProvider(services: Services, provider: ProviderName, origin
     client_secret: 'none',
     fetch: async (url, request) => {
       const { pathname } = new URL(String(url))
-      const asked = new Request(String(url), request as RequestInit)
-      return pathname.endsWith('/token') ? exchangeCode(services, asked) : userInfo(services, asked)
+      const providerRequest = new Request(String(url), request as RequestInit)
+      return pathname.endsWith('/token')
+        ? exchangeCode(services, providerRequest)
+        : userInfo(services, providerRequest)
     },
   }
 }
@@ -56,30 +58,30 @@ export const localProviderRoutes: Route[] = [
   {
     path: '/auth/played/:provider',
     handle: (request, services, { provider }) => {
-      readRequest(request, provider)
-      return askForConsent(request, services, provider as ProviderName)
+      parseAuthorizationRequest(request, provider)
+      return consentPage(request, services, provider as ProviderName)
     },
   },
   {
     method: 'POST',
     path: '/auth/played/:provider',
     handle: async (request, services, { provider }) => {
-      const { redirect_uri, state, code_challenge } = readRequest(request, provider)
-      const back = new URL(redirect_uri)
-      back.searchParams.set('state', state)
+      const { redirect_uri, state, code_challenge } = parseAuthorizationRequest(request, provider)
+      const callbackUrl = new URL(redirect_uri)
+      callbackUrl.searchParams.set('state', state)
       const form = request.readForm().texts
       services.limits.limitSignIns(request.address, form.email?.slice(0, 200))
       if ('no' in form) {
-        back.searchParams.set('error', 'access_denied')
-        return redirect(back)
+        callbackUrl.searchParams.set('error', 'access_denied')
+        return redirect(callbackUrl)
       }
-      const given = v.safeParse(signInFormSchema, form)
+      const parsedForm = v.safeParse(signInFormSchema, form)
       const subject =
-        given.success &&
+        parsedForm.success &&
         (await passwordQueue.run({ address: request.address, account: '' }, () =>
-          findPerson(services, provider as ProviderName, given.output),
+          findOrCreatePerson(services, provider as ProviderName, parsedForm.output),
         ))
-      if (!subject) return askForConsent(request, services, provider as ProviderName, form.email ?? '')
+      if (!subject) return consentPage(request, services, provider as ProviderName, form.email ?? '')
       const code = randomSecret()
       services.db.run(
         'insert into played_codes (hash, subject, challenge, redirect_uri, made_at) values (?, ?, ?, ?, ?)',
@@ -89,38 +91,38 @@ export const localProviderRoutes: Route[] = [
         redirect_uri,
         services.now().getTime(),
       )
-      back.searchParams.set('code', code)
-      return redirect(back)
+      callbackUrl.searchParams.set('code', code)
+      return redirect(callbackUrl)
     },
   },
 ]
 
 /** A code may only go back to where this server waits for it. */
-function readRequest(request: HttpRequest, provider: string | undefined) {
+function parseAuthorizationRequest(request: HttpRequest, provider: string | undefined) {
   const url = new URL(request.url)
-  const asked = v.safeParse(authorizationRequestSchema, Object.fromEntries(url.searchParams))
+  const parsed = v.safeParse(authorizationRequestSchema, Object.fromEntries(url.searchParams))
   if (!isProvider(provider)) throw new HttpError(404, 'NOT_FOUND', 'There is no such provider')
-  if (!asked.success || asked.output.redirect_uri !== `${url.origin}/auth/${provider}/callback`)
-    throw new HttpError(400, 'BAD_USER_INPUT', 'This is no request to sign in')
-  return asked.output
+  if (!parsed.success || parsed.output.redirect_uri !== `${url.origin}/auth/${provider}/callback`)
+    throw new HttpError(400, 'BAD_USER_INPUT', 'This sign-in request is invalid')
+  return parsed.output
 }
 
-const providerNames = { google: 'Google', facebook: 'Facebook' } as const
+const providerLabels = { google: 'Google', facebook: 'Facebook' } as const
 
 /** `refused`: the address that came with a wrong password. */
-function askForConsent(
+function consentPage(
   request: HttpRequest,
   services: Services,
   provider: ProviderName,
-  refused?: string,
+  rejectedEmail?: string,
 ): Promise<Response> {
   const language: LanguageCode = languageOf(request)
   const texts = siteTexts[language].signIn
   const content = html`<form method="post">
-    ${refused !== undefined && html`<p class="note" role="alert">${texts.wrong}</p>`}
+    ${rejectedEmail !== undefined && html`<p class="note" role="alert">${texts.wrong}</p>`}
     <label>
       <span>${texts.email}</span>
-      <input name="email" type="email" autocomplete="username" required value="${refused ?? ''}" />
+      <input name="email" type="email" autocomplete="username" required value="${rejectedEmail ?? ''}" />
     </label>
     <label>
       <span>${texts.password}</span>
@@ -138,28 +140,28 @@ function askForConsent(
   </form>`
   const page = {
     title: texts.title,
-    lead: texts.lead(providerNames[provider]),
+    lead: texts.lead(providerLabels[provider]),
     model: 'palace-guard',
     content,
     isBare: true,
   }
-  return pageResponse(request, services, language, page, refused === undefined ? 200 : 422)
+  return pageResponse(request, services, language, page, rejectedEmail === undefined ? 200 : 422)
 }
 
 /** A new address makes a new person. undefined: the password is another one. */
-async function findPerson(
+async function findOrCreatePerson(
   { db }: Services,
   provider: ProviderName,
   { email, password }: v.InferOutput<typeof signInFormSchema>,
 ): Promise<string | undefined> {
-  const find = () =>
+  const readPerson = () =>
     db.get<{ subject: string; salt: string; password_hash: string }>(
       'select subject, salt, password_hash from played_people where provider = ? and email = ?',
       provider,
       email,
     )
-  const salt = find()?.salt ?? randomBytes(16).toString('base64url')
-  const digest = (await promisify(scrypt)(password, salt, 32)) as Buffer
+  const salt = readPerson()?.salt ?? randomBytes(16).toString('base64url')
+  const passwordHash = (await promisify(scrypt)(password, salt, 32)) as Buffer
   // Whoever runs the server empties the hash of who has forgotten their password: the next one that they give counts.
   db.run(
     `insert into played_people (provider, email, subject, salt, password_hash) values (?, ?, ?, ?, ?)
@@ -168,28 +170,30 @@ async function findPerson(
     email,
     randomUUID(),
     salt,
-    digest.toString('base64url'),
+    passwordHash.toString('base64url'),
   )
-  const known = find()!
-  return timingSafeEqual(digest, Buffer.from(known.password_hash, 'base64url')) ? known.subject : undefined
+  const person = readPerson()!
+  return timingSafeEqual(passwordHash, Buffer.from(person.password_hash, 'base64url'))
+    ? person.subject
+    : undefined
 }
 
 async function exchangeCode({ db, now }: Services, request: Request): Promise<Response> {
   const form = new URLSearchParams(await request.text())
-  const code = sha256(form.get('code') ?? '')
-  const found = db.get<{ subject: string; challenge: string; redirect_uri: string; made_at: number }>(
+  const codeHash = sha256(form.get('code') ?? '')
+  const grant = db.get<{ subject: string; challenge: string; redirect_uri: string; made_at: number }>(
     'select subject, challenge, redirect_uri, made_at from played_codes where hash = ?',
-    code,
+    codeHash,
   )
-  db.run('delete from played_codes where hash = ? or made_at < ?', code, now().getTime() - codeTtlMs)
-  const isRight =
-    found &&
-    found.made_at >= now().getTime() - codeTtlMs &&
-    found.redirect_uri === form.get('redirect_uri') &&
-    found.challenge === sha256(form.get('code_verifier') ?? '')
-  if (!isRight) return Response.json({ error: 'invalid_grant' }, { status: 400 })
+  db.run('delete from played_codes where hash = ? or made_at < ?', codeHash, now().getTime() - codeTtlMs)
+  const isValid =
+    grant &&
+    grant.made_at >= now().getTime() - codeTtlMs &&
+    grant.redirect_uri === form.get('redirect_uri') &&
+    grant.challenge === sha256(form.get('code_verifier') ?? '')
+  if (!isValid) return Response.json({ error: 'invalid_grant' }, { status: 400 })
   // It never leaves this process.
-  return Response.json({ access_token: found.subject, token_type: 'bearer' })
+  return Response.json({ access_token: grant.subject, token_type: 'bearer' })
 }
 
 function userInfo({ db }: Services, request: Request): Response {

@@ -19,9 +19,9 @@ const scopes: Record<ProviderName, string> = {
 /** A way to sign in with an account that the user has elsewhere. Without addresses in the settings it is played here. */
 export class Provider {
   readonly #config: ProviderConfig
-  readonly #server: oauth.AuthorizationServer
+  readonly #authorizationServer: oauth.AuthorizationServer
   readonly #client: oauth.Client
-  readonly #redirect: string
+  readonly #redirectUrl: string
 
   constructor(
     services: Services,
@@ -29,15 +29,15 @@ export class Provider {
     origin: string,
   ) {
     // Who has signed in elsewhere would be somebody else to the provider that we play.
-    const { [name]: addresses } = readConfigOrThrow(services.settings, 'sign-in') ?? {}
-    this.#config = addresses ?? localProvider(services, name, origin)
-    this.#server = {
+    const { [name]: config } = readConfigOrThrow(services.settings, 'sign-in') ?? {}
+    this.#config = config ?? localProvider(services, name, origin)
+    this.#authorizationServer = {
       issuer: new URL(this.#config.authorize).origin,
       authorization_endpoint: this.#config.authorize,
       token_endpoint: this.#config.token,
     }
     this.#client = { client_id: this.#config.client_id }
-    this.#redirect = `${origin}/auth/${name}/callback`
+    this.#redirectUrl = `${origin}/auth/${name}/callback`
   }
 
   /** Where the user is sent to say yes. */
@@ -45,7 +45,7 @@ export class Provider {
     const url = new URL(this.#config.authorize)
     const parameters = {
       client_id: this.#client.client_id,
-      redirect_uri: this.#redirect,
+      redirect_uri: this.#redirectUrl,
       response_type: 'code',
       scope: scopes[this.name],
       state,
@@ -58,24 +58,28 @@ export class Provider {
 
   /** Who said yes; throws when nobody did. */
   async identify(callbackUrl: URL, state: string, verifier: string): Promise<Identity> {
-    const { client_secret, token, user, fetch: answers = fetch } = this.#config
+    const { client_secret, token, user, fetch: fetchFromProvider = fetch } = this.#config
     const options = {
-      [oauth.customFetch]: (url: string, request: object) => answers(url, request),
+      [oauth.customFetch]: (url: string, request: object) => fetchFromProvider(url, request),
       // What never leaves this machine may come without TLS.
-      [oauth.allowInsecureRequests]: answers !== fetch || isLocalhost(token),
+      [oauth.allowInsecureRequests]: fetchFromProvider !== fetch || isLocalhost(token),
       signal: AbortSignal.timeout(10_000),
     }
-    const parameters = oauth.validateAuthResponse(this.#server, this.#client, callbackUrl, state)
-    const granted = await oauth.authorizationCodeGrantRequest(
-      this.#server,
+    const parameters = oauth.validateAuthResponse(this.#authorizationServer, this.#client, callbackUrl, state)
+    const tokenResponse = await oauth.authorizationCodeGrantRequest(
+      this.#authorizationServer,
       this.#client,
       oauth.ClientSecretPost(client_secret),
       parameters,
-      this.#redirect,
+      this.#redirectUrl,
       verifier,
       options,
     )
-    const { access_token } = await oauth.processAuthorizationCodeResponse(this.#server, this.#client, granted)
+    const { access_token } = await oauth.processAuthorizationCodeResponse(
+      this.#authorizationServer,
+      this.#client,
+      tokenResponse,
+    )
     const response = await oauth.protectedResourceRequest(
       access_token,
       'GET',
@@ -84,10 +88,10 @@ export class Provider {
       undefined,
       options,
     )
-    const person = v.parse(userInfoSchema, await response.json())
-    const subject = person.sub ?? person.id
-    if (!response.ok || !subject) throw new Error(`${this.name} names nobody`)
-    return { provider: this.name, subject, email: person.email }
+    const userInfo = v.parse(userInfoSchema, await response.json())
+    const subject = userInfo.sub ?? userInfo.id
+    if (!response.ok || !subject) throw new Error(`${this.name} returned no user id`)
+    return { provider: this.name, subject, email: userInfo.email }
   }
 }
 

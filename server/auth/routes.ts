@@ -38,9 +38,9 @@ export const authRoutes: Route[] = [
       assertNotCrossSite(request)
       const { known } = request.readJson(anonymousRequest)
       // Without HTTPS browsers don't say where a request comes from.
-      const isFromApp = (request.headers.get('sec-fetch-site') ?? 'same-origin') === 'same-origin'
-      const phone = known && isFromApp ? refreshTokenFromCookie(request) : undefined
-      return respondWithSession(phone ?? randomSecret(), request, services)
+      const isSameOrigin = (request.headers.get('sec-fetch-site') ?? 'same-origin') === 'same-origin'
+      const refreshToken = known && isSameOrigin ? refreshTokenFromCookie(request) : undefined
+      return respondWithSession(refreshToken ?? randomSecret(), request, services)
     },
   },
   {

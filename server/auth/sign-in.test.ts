@@ -18,61 +18,61 @@ const verifier = 'v'.repeat(43)
 const challenge = createHash('sha256').update(verifier).digest('base64url')
 
 let server: TestServer
-let later = 0
+let clockOffsetMs = 0
 beforeAll(async () => {
-  server = await startTestServer({ now: () => new Date(Date.now() + later) })
+  server = await startTestServer({ now: () => new Date(Date.now() + clockOffsetMs) })
 })
 afterAll(() => server.close())
 
-const go = (url: string, form?: Record<string, string>) =>
+const send = (url: string, form?: Record<string, string>) =>
   fetch(url, {
     redirect: 'manual',
     ...(form && { method: 'POST', body: new URLSearchParams(form) }),
   })
-const start = async (provider = 'google') =>
-  (await go(`${server.url}/auth/${provider}/start?challenge=${challenge}`)).headers.get('location')!
+const startSignIn = async (provider = 'google') =>
+  (await send(`${server.url}/auth/${provider}/start?challenge=${challenge}`)).headers.get('location')!
 
 const anna = { email: 'anna@example.org', password: 'brick by brick' }
 
 /** What the page at the end leaves for the app. */
-async function answerOf(callback: string): Promise<{ code?: string; error?: string }> {
-  const page = await (await go(callback)).text()
+async function readResult(callback: string): Promise<{ code?: string; error?: string }> {
+  const page = await (await send(callback)).text()
   return JSON.parse(/data-answer="([^"]*)"/.exec(page)![1]!.replaceAll('&quot;', '"')) as { code?: string }
 }
 
 async function codeFor(person = anna): Promise<string> {
-  const agreed = await go(await start(), person)
-  return (await answerOf(agreed.headers.get('location')!)).code!
+  const redirect = await send(await startSignIn(), person)
+  return (await readResult(redirect.headers.get('location')!)).code!
 }
 
-function redeem(client: TestClient, code: string, by = verifier): Promise<Response> {
+function redeemCode(client: TestClient, code: string, codeVerifier = verifier): Promise<Response> {
   return fetch(`${server.url}/auth/sign-in`, {
     method: 'POST',
     headers: { authorization: `Bearer ${client.token}` },
-    body: JSON.stringify({ code, verifier: by }),
+    body: JSON.stringify({ code, verifier: codeVerifier }),
   })
 }
 
-async function signedIn(client: TestClient, person = anna): Promise<TestClient> {
-  const { token } = (await (await redeem(client, await codeFor(person))).json()) as { token: string }
+async function signInClient(client: TestClient, person = anna): Promise<TestClient> {
+  const { token } = (await (await redeemCode(client, await codeFor(person))).json()) as { token: string }
   return new TestClient(server.url, token)
 }
 
 async function userOf(client: TestClient) {
-  const answer = await client.request(GetOrCreateUserProfile, { recreateAvatar: false })
-  return answer.get_or_create_user!.user!
+  const response = await client.request(GetOrCreateUserProfile, { recreateAvatar: false })
+  return response.get_or_create_user!.user!
 }
 
-test('whoever signs in stays who they are, and is found again from another device', async () => {
+test('a user who signs in keeps their data, and finds it on another device', async () => {
   const phone = await server.signIn()
   const before = await userOf(phone)
   expect(before.is_anonymous).toBe(true)
-  const first = await signedIn(phone)
+  const first = await signInClient(phone)
   expect(await userOf(first)).toMatchObject({ id: before.id, is_anonymous: false })
 
   const tablet = await server.signIn()
   const guest = await userOf(tablet)
-  const second = await signedIn(tablet)
+  const second = await signInClient(tablet)
   expect((await userOf(second)).id).toBe(before.id)
   expect((await userOf(tablet)).id).toBe(guest.id)
 
@@ -83,32 +83,32 @@ test('whoever signs in stays who they are, and is found again from another devic
   // Signing out ends the session, not the user.
   const headers = { authorization: `Bearer ${second.token}` }
   await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })
-  for (const ended of [second, tablet]) await expect(userOf(ended)).rejects.toThrow('UNRECOGNIZED')
+  for (const signedOut of [second, tablet]) await expect(userOf(signedOut)).rejects.toThrow('UNRECOGNIZED')
   expect((await userOf(first)).id).toBe(before.id)
 
   // Somebody else on the same phone doesn't become the same user.
-  const ben = await signedIn(first, { email: 'ben@example.org', password: 'another brick' })
+  const ben = await signInClient(first, { email: 'ben@example.org', password: 'another brick' })
   expect((await userOf(ben)).id).not.toBe(before.id)
 })
 
 /** A browser that keeps its cookies, and what the app stores there until `loseStored`. */
-function startBrowser() {
+function createBrowser() {
   const cookies = new Map<string, string>()
-  const browse: typeof fetch = async (address, options) => {
+  const browserFetch: typeof fetch = async (address, options) => {
     const cookie = [...cookies].map((pair) => pair.join('=')).join('; ')
-    const answer = await fetch(address, { ...options, headers: { ...options?.headers, cookie } })
-    for (const sent of answer.headers.getSetCookie()) {
-      const [, name, value] = /(.*?)=(.*?);/.exec(sent)!
+    const response = await fetch(address, { ...options, headers: { ...options?.headers, cookie } })
+    for (const setCookie of response.headers.getSetCookie()) {
+      const [, name, value] = /(.*?)=(.*?);/.exec(setCookie)!
       cookies.set(name!, value!)
     }
-    return answer
+    return response
   }
   let preferences = new Preferences(memoryStorage())
   return {
-    loseStored: () => void (preferences = new Preferences(memoryStorage())),
+    clearStorage: () => void (preferences = new Preferences(memoryStorage())),
     /** Opens the app, and tells who it is. */
-    async come({ url }: TestServer = server) {
-      const session = new Session(url, preferences, browse)
+    async openApp({ url }: TestServer = server) {
+      const session = new Session(url, preferences, browserFetch)
       const request = (token: string) => new TestClient(url, token).sendQuery('{ user { id } }')
       const { data } = await session.withToken(request, ({ errors }) => !!errors)
       return { session, user: (data as { user: { id: string } }).user.id }
@@ -123,134 +123,135 @@ async function signInAs(email: string, session: Session): Promise<void> {
   })
 }
 
-test('some minutes on another data folder cost a phone nothing, signed in or not', async () => {
-  const elsewhere = await startTestServer()
-  const { come, loseStored } = startBrowser()
-  const { session, user } = await come()
-  expect((await come(elsewhere)).user).not.toBe(user)
-  expect((await come()).user).toBe(user)
+test('a phone finds its user again after the server has run with another data folder', async () => {
+  const otherServer = await startTestServer()
+  const { openApp, clearStorage } = createBrowser()
+  const { session, user } = await openApp()
+  expect((await openApp(otherServer)).user).not.toBe(user)
+  expect((await openApp()).user).toBe(user)
 
   await signInAs('uma@example.org', session)
-  expect((await come(elsewhere)).session.provider).toBeUndefined()
-  expect(await come()).toMatchObject({ user, session: { provider: 'google' } })
+  expect((await openApp(otherServer)).session.provider).toBeUndefined()
+  expect(await openApp()).toMatchObject({ user, session: { provider: 'google' } })
 
   // Not even when it loses there what it had stored.
-  loseStored()
-  expect((await come(elsewhere)).user).not.toBe(user)
-  loseStored()
-  expect(await come()).toMatchObject({ user, session: { provider: 'google' } })
-  await elsewhere.close()
+  clearStorage()
+  expect((await openApp(otherServer)).user).not.toBe(user)
+  clearStorage()
+  expect(await openApp()).toMatchObject({ user, session: { provider: 'google' } })
+  await otherServer.close()
 })
 
-test('a phone that has lost all that was stored is itself again, until somebody signs out', async () => {
-  const { come, loseStored } = startBrowser()
+test('a phone whose browser storage was cleared finds its user again, unless the user has signed out', async () => {
+  const { openApp, clearStorage } = createBrowser()
   // In two windows at once.
-  const [{ user }, other] = await Promise.all([come(), come()])
+  const [{ user }, other] = await Promise.all([openApp(), openApp()])
   expect(other.user).toBe(user)
-  loseStored()
-  const { session, user: again } = await come()
-  expect(again).toBe(user)
+  clearStorage()
+  const { session, user: userAfterLoss } = await openApp()
+  expect(userAfterLoss).toBe(user)
 
   const before = await session.withToken(async (token) => new TestClient(server.url, token))
   await signInAs('ole@example.org', session)
-  loseStored()
-  const back = await come()
-  expect(back).toMatchObject({ user, session: { provider: 'google' } })
+  clearStorage()
+  const returning = await openApp()
+  expect(returning).toMatchObject({ user, session: { provider: 'google' } })
 
   // The app has been open for long.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 3_600_000 })
-  await back.session.switchToAnonymous()
+  await returning.session.switchToAnonymous()
   vi.useRealTimers()
-  const next = await come()
-  expect(next.user).not.toBe(user)
-  loseStored()
-  expect((await come()).user).toBe(next.user)
+  const afterSignOut = await openApp()
+  expect(afterSignOut.user).not.toBe(user)
+  clearStorage()
+  expect((await openApp()).user).toBe(afterSignOut.user)
   await expect.poll(() => userOf(before).catch(String)).toContain('UNRECOGNIZED')
 })
 
-test('gives an account back only to the app that has lost it, and counts no new one for it', async () => {
-  const ask = async (body?: object, headers: Record<string, string> = {}) => {
+test('only the app itself can restore an account from the cookie, which does not count as a new account', async () => {
+  const requestAnonymous = async (body?: object, headers: Record<string, string> = {}) => {
     const options = { method: 'POST', headers, body: body && JSON.stringify(body) }
-    const answer = await fetch(`${server.url}/auth/anonymous`, options)
-    const cookie = answer.headers
+    const response = await fetch(`${server.url}/auth/anonymous`, options)
+    const cookie = response.headers
       .getSetCookie()
       .map((each) => each.split(';')[0])
       .join('; ')
-    const { uid } = (await answer.json()) as { uid?: string }
+    const { uid } = (await response.json()) as { uid?: string }
     return { uid, cookie }
   }
-  const { uid, cookie } = await ask()
+  const { uid, cookie } = await requestAnonymous()
   const known = { known: true }
   // A page from before, which signs out; another site on this computer; and a guess.
-  for (const [body, headers] of [
+  for (const [requestBody, headers] of [
     [{}, { cookie }],
     [known, { cookie, 'sec-fetch-site': 'same-site' }],
     [known, { cookie: 'phone=guess' }],
     [known, { cookie: cookie.replace('phone', 'session') }],
   ] as const)
-    expect((await ask(body, headers)).uid).not.toBe(uid)
+    expect((await requestAnonymous(requestBody, headers)).uid).not.toBe(uid)
 
   const limits = join(server.dataFolder, 'config/limits.json')
   mkdirSync(dirname(limits), { recursive: true })
   writeFileSync(limits, '{"accounts":0}')
-  expect((await ask(known)).uid).toBeUndefined()
+  expect((await requestAnonymous(known)).uid).toBeUndefined()
   const fromApp: Record<string, string>[] = [{ cookie }, { cookie, 'sec-fetch-site': 'same-origin' }]
-  for (const headers of fromApp) expect(await ask(known, headers)).toEqual({ uid, cookie })
+  for (const headers of fromApp) expect(await requestAnonymous(known, headers)).toEqual({ uid, cookie })
   rmSync(limits)
 })
 
-test('only the app that began gets in, once, in time, and with the right password', async () => {
+test('a sign-in code works only once, in time, and for the app that has requested it', async () => {
   const client = await server.signIn()
   const code = await codeFor()
-  expect((await redeem(client, code, 'w'.repeat(43))).status).toBe(400)
-  expect((await redeem(client, code)).status).toBe(400)
-  const old = await codeFor()
-  later += 16 * 60_000
-  expect((await redeem(client, old)).status).toBe(400)
+  expect((await redeemCode(client, code, 'w'.repeat(43))).status).toBe(400)
+  expect((await redeemCode(client, code)).status).toBe(400)
+  const expiredCode = await codeFor()
+  clockOffsetMs += 16 * 60_000
+  expect((await redeemCode(client, expiredCode)).status).toBe(400)
 
-  const refused = await go(await start(), { ...anna, password: 'not the same' })
-  expect([refused.status, refused.headers.get('location')]).toEqual([422, null])
-  const turnedBack = await go(await start(), { no: '' })
-  expect(await answerOf(turnedBack.headers.get('location')!)).toEqual({ error: 'cancelled' })
+  const wrongPassword = await send(await startSignIn(), { ...anna, password: 'not the same' })
+  expect([wrongPassword.status, wrongPassword.headers.get('location')]).toEqual([422, null])
+  const cancelled = await send(await startSignIn(), { no: '' })
+  expect(await readResult(cancelled.headers.get('location')!)).toEqual({ error: 'cancelled' })
 
-  const agreed = (await go(await start(), anna)).headers.get('location')!
-  expect(await answerOf(agreed)).toHaveProperty('code')
-  expect(await answerOf(agreed)).toEqual({ error: 'expired' })
+  const callbackUrl = (await send(await startSignIn(), anna)).headers.get('location')!
+  expect(await readResult(callbackUrl)).toHaveProperty('code')
+  expect(await readResult(callbackUrl)).toEqual({ error: 'expired' })
 
   // A code goes nowhere else.
-  const elsewhere = new URL(await start())
-  elsewhere.searchParams.set('redirect_uri', 'https://example.org/')
-  expect((await go(elsewhere.href, anna)).status).toBe(400)
+  const foreignRedirect = new URL(await startSignIn())
+  foreignRedirect.searchParams.set('redirect_uri', 'https://example.org/')
+  expect((await send(foreignRedirect.href, anna)).status).toBe(400)
 })
 
-test('a password that was forgotten can be emptied by hand, and the next one counts', async () => {
+test('the operator can reset a forgotten password, and the next one that is entered counts', async () => {
   const tim = { email: 'tim@example.org', password: 'my first bricks' }
-  const { id } = await userOf(await signedIn(await server.signIn(), tim))
+  const { id } = await userOf(await signInClient(await server.signIn(), tim))
   server.services.db.run("update played_people set password_hash = '' where email = ?", tim.email)
-  const again = { ...tim, password: 'my next bricks' }
-  expect((await userOf(await signedIn(await server.signIn(), again))).id).toBe(id)
-  expect((await go(await start(), tim)).status).toBe(422)
+  const withNewPassword = { ...tim, password: 'my next bricks' }
+  expect((await userOf(await signInClient(await server.signIn(), withNewPassword))).id).toBe(id)
+  expect((await send(await startSignIn(), tim)).status).toBe(422)
 })
 
-test('whoever deletes their account leaves no e-mail address behind', async () => {
+test('deleting an account deletes its e-mail address', async () => {
   const eve = { email: 'eve@example.org', password: 'all of my bricks' }
-  const before = await signedIn(await server.signIn(), eve)
+  const before = await signInClient(await server.signIn(), eve)
   const { id } = await userOf(before)
-  const known = () => server.services.db.all('select 1 from played_people where email = ?', eve.email).length
-  expect(known()).toBe(1)
+  const countEmails = () =>
+    server.services.db.all('select 1 from played_people where email = ?', eve.email).length
+  expect(countEmails()).toBe(1)
   await before.request(DeleteAccount, {})
-  expect(known()).toBe(0)
-  const after = await signedIn(await server.signIn(), { ...eve, password: 'other bricks' })
+  expect(countEmails()).toBe(0)
+  const after = await signInClient(await server.signIn(), { ...eve, password: 'other bricks' })
   expect((await userOf(after)).id).not.toBe(id)
 })
 
-test('a provider that the settings name is asked instead', async () => {
-  const asked: string[] = []
+test('a provider from the settings replaces the local one', async () => {
+  const providerRequests: string[] = []
   const provider = createServer((request, response) => {
     let body = ''
     request.on('data', (chunk: Buffer) => (body += chunk.toString()))
     request.on('end', () => {
-      asked.push(`${request.url} ${body}${request.headers.authorization ?? ''}`)
+      providerRequests.push(`${request.url} ${body}${request.headers.authorization ?? ''}`)
       response.setHeader('content-type', 'application/json')
       response.end(
         JSON.stringify(
@@ -276,40 +277,40 @@ test('a provider that the settings name is asked instead', async () => {
       },
     }),
   )
-  const consent = new URL(await start('facebook'))
-  expect(consent.origin + consent.pathname).toBe(`${base}/consent`)
-  expect(consent.searchParams.get('code_challenge_method')).toBe('S256')
-  const state = consent.searchParams.get('state')!
-  const { code } = await answerOf(`${server.url}/auth/facebook/callback?code=c&state=${state}`)
+  const consentUrl = new URL(await startSignIn('facebook'))
+  expect(consentUrl.origin + consentUrl.pathname).toBe(`${base}/consent`)
+  expect(consentUrl.searchParams.get('code_challenge_method')).toBe('S256')
+  const state = consentUrl.searchParams.get('state')!
+  const { code } = await readResult(`${server.url}/auth/facebook/callback?code=c&state=${state}`)
   // Whoever says here that this is their address may not become who has proved it elsewhere.
-  const { id } = await userOf(await signedIn(await server.signIn()))
-  const { token } = (await (await redeem(await server.signIn(), code!)).json()) as { token: string }
+  const { id } = await userOf(await signInClient(await server.signIn()))
+  const { token } = (await (await redeemCode(await server.signIn(), code!)).json()) as { token: string }
   expect((await userOf(new TestClient(server.url, token))).id).not.toBe(id)
-  expect(asked[0]).toMatch(/^\/token .*code=c.*code_verifier=/)
-  expect(asked[1]).toBe('/me Bearer t')
+  expect(providerRequests[0]).toMatch(/^\/token .*code=c.*code_verifier=/)
+  expect(providerRequests[1]).toBe('/me Bearer t')
   provider.close()
 })
 
-test('why nobody could be signed in is written down without what the provider sent', async () => {
+test('a failed sign-in is logged without data of the provider', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const state = new URL(await start()).searchParams.get('state')!
-  const answer = new URLSearchParams({ code: 'secret', iss: 'https://example.org', state })
-  expect((await go(`${server.url}/auth/google/callback?${answer}`)).status).toBe(400)
-  const written = format(...log.mock.calls[0]!)
+  const state = new URL(await startSignIn()).searchParams.get('state')!
+  const response = new URLSearchParams({ code: 'secret', iss: 'https://example.org', state })
+  expect((await send(`${server.url}/auth/google/callback?${response}`)).status).toBe(400)
+  const logged = format(...log.mock.calls[0]!)
   log.mockRestore()
-  expect(written).toMatch(/signed in: .*issuer/)
-  expect(written).not.toContain('secret')
+  expect(logged).toMatch(/Signing in has failed: .*issuer/)
+  expect(logged).not.toContain('secret')
 })
 
-test('nobody becomes somebody else by a slip in the settings', async () => {
+test('invalid settings make signing in fail instead of using the local provider', async () => {
   const file = join(server.dataFolder, 'config/sign-in.json')
   mkdirSync(dirname(file), { recursive: true })
   for (const content of ['{"google":{"authorize":"https://example.org"},}', '{"facebok":{}}']) {
     writeFileSync(file, content)
-    const page = await go(`${server.url}/auth/google/start?challenge=${challenge}`)
+    const page = await send(`${server.url}/auth/google/start?challenge=${challenge}`)
     expect(page.status).toBe(400)
     expect(await page.text()).toContain('{&quot;error&quot;:&quot;failed&quot;}')
   }
   rmSync(file)
-  expect(await start()).toContain('/auth/played/google')
+  expect(await startSignIn()).toContain('/auth/played/google')
 })

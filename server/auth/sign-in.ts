@@ -14,10 +14,10 @@ import { type Identity, isProvider, type ProviderName } from './identity'
 import { Provider } from './providers'
 
 /** In milliseconds: how long somebody may take over it. */
-const ttlMs = 15 * 60_000
+const signInTtlMs = 15 * 60_000
 
 /** A signing in that is on its way, by the state that goes to the provider and back. */
-interface SignIn {
+interface PendingSignIn {
   readonly provider: ProviderName
   /** Of the app: only who knows its verifier gets the session. */
   readonly challenge: string
@@ -41,19 +41,19 @@ export const signInRoutes: Route[] = [
       const { searchParams, origin } = new URL(request.url)
       const challenge = v.safeParse(challengeSchema, searchParams.get('challenge'))
       if (!isProvider(name) || !challenge.success)
-        throw new HttpError(400, 'BAD_USER_INPUT', 'This is no request to sign in')
+        throw new HttpError(400, 'BAD_USER_INPUT', 'This sign-in request is invalid')
       const { db, now } = services
       services.limits.limitSignIns(request.address)
       const [state, verifier] = [oauth.generateRandomState(), oauth.generateRandomCodeVerifier()]
       const isInWindow = searchParams.has('window')
-      let address: string
+      let authorizationUrl: string
       try {
-        address = await new Provider(services, name, origin).authorizationUrl(state, verifier)
+        authorizationUrl = await new Provider(services, name, origin).authorizationUrl(state, verifier)
       } catch (error) {
-        return fail(request, services, error, isInWindow)
+        return errorPage(request, services, error, isInWindow)
       }
-      const time = now().getTime()
-      db.run('delete from sign_ins where started_at < ?', time - ttlMs)
+      const nowMs = now().getTime()
+      db.run('delete from sign_ins where started_at < ?', nowMs - signInTtlMs)
       db.run(
         `insert into sign_ins (state, provider, challenge, verifier, in_window, started_at)
          values (?, ?, ?, ?, ?, ?)`,
@@ -62,9 +62,9 @@ export const signInRoutes: Route[] = [
         challenge.output,
         verifier,
         isInWindow,
-        time,
+        nowMs,
       )
-      const url = new URL(address)
+      const url = new URL(authorizationUrl)
       const language = searchParams.get('lang')
       // Our own page speaks the app's language, too; others have a parameter of their own for it.
       if (language && url.origin === origin) url.searchParams.set('lang', language)
@@ -77,19 +77,19 @@ export const signInRoutes: Route[] = [
       const url = new URL(request.url)
       const state = url.searchParams.get('state') ?? ''
       const { db, now } = services
-      const started = db.get<SignIn>('select * from sign_ins where state = ?', state)
+      const pending = db.get<PendingSignIn>('select * from sign_ins where state = ?', state)
       db.run('delete from sign_ins where state = ?', state)
-      if (!started || started.provider !== name || started.started_at < now().getTime() - ttlMs)
+      if (!pending || pending.provider !== name || pending.started_at < now().getTime() - signInTtlMs)
         return resultPage(request, services, { error: 'expired' }, false)
-      const isInWindow = !!started.in_window
+      const isInWindow = !!pending.in_window
       if (url.searchParams.get('error') === 'access_denied')
         return resultPage(request, services, { error: 'cancelled' }, isInWindow)
       try {
-        const provider = new Provider(services, started.provider, url.origin)
-        const identity = await provider.identify(url, state, started.verifier)
-        return resultPage(request, services, { code: keepCode(services, started, identity) }, isInWindow)
+        const provider = new Provider(services, pending.provider, url.origin)
+        const identity = await provider.identify(url, state, pending.verifier)
+        return resultPage(request, services, { code: saveCode(services, pending, identity) }, isInWindow)
       } catch (error) {
-        return fail(request, services, error, isInWindow)
+        return errorPage(request, services, error, isInWindow)
       }
     },
   },
@@ -100,34 +100,38 @@ export const signInRoutes: Route[] = [
       const { accounts, db, now } = services
       const account = accounts.authenticate(request.headers.get('authorization'))
       const { code, verifier } = request.readJson(codeRequest)
-      const found = db.get<Identity & { challenge: string; made_at: number }>(
+      const savedCode = db.get<Identity & { challenge: string; made_at: number }>(
         'select * from sign_in_codes where hash = ?',
         sha256(code),
       )
       db.run('delete from sign_in_codes where hash = ?', sha256(code))
-      if (!found || found.challenge !== sha256(verifier) || found.made_at < now().getTime() - ttlMs)
-        throw new HttpError(400, 'BAD_USER_INPUT', 'This code signs nobody in')
-      const { provider, email } = found
-      return Response.json({ ...accounts.signIn(found, account), provider, email })
+      if (
+        !savedCode ||
+        savedCode.challenge !== sha256(verifier) ||
+        savedCode.made_at < now().getTime() - signInTtlMs
+      )
+        throw new HttpError(400, 'BAD_USER_INPUT', 'This sign-in code is invalid or has expired')
+      const { provider, email } = savedCode
+      return Response.json({ ...accounts.signIn(savedCode, account), provider, email })
     },
   },
 ]
 
-function fail(
+function errorPage(
   request: HttpRequest,
   services: Services,
   error: unknown,
   isInWindow: boolean,
 ): Promise<Response> {
   // What lies deeper may hold what the provider sent, tokens among it.
-  console.error('Nobody could be signed in:', inspect(error, { depth: 0 }))
+  console.error('Signing in has failed:', inspect(error, { depth: 0 }))
   return resultPage(request, services, { error: 'failed' }, isInWindow)
 }
 
-function keepCode({ db, now }: Services, { challenge }: SignIn, identity: Identity): string {
+function saveCode({ db, now }: Services, { challenge }: PendingSignIn, identity: Identity): string {
   const code = randomSecret()
-  const time = now().getTime()
-  db.run('delete from sign_in_codes where made_at < ?', time - ttlMs)
+  const nowMs = now().getTime()
+  db.run('delete from sign_in_codes where made_at < ?', nowMs - signInTtlMs)
   db.run(
     `insert into sign_in_codes (hash, challenge, provider, subject, email, made_at)
      values (?, ?, ?, ?, ?, ?)`,
@@ -136,7 +140,7 @@ function keepCode({ db, now }: Services, { challenge }: SignIn, identity: Identi
     identity.provider,
     identity.subject,
     identity.email,
-    time,
+    nowMs,
   )
   return code
 }
@@ -145,7 +149,7 @@ function keepCode({ db, now }: Services, { challenge }: SignIn, identity: Identi
 function resultPage(
   request: HttpRequest,
   services: Services,
-  answer: { readonly code: string } | { readonly error: 'cancelled' | 'expired' | 'failed' },
+  result: { readonly code: string } | { readonly error: 'cancelled' | 'expired' | 'failed' },
   isInWindow: boolean,
 ): Promise<Response> {
   const language = languageOf(request)
@@ -153,12 +157,12 @@ function resultPage(
   const content = html`<a
       class="button"
       href="/"
-      data-answer="${JSON.stringify(answer)}"
+      data-answer="${JSON.stringify(result)}"
       data-window="${isInWindow && 'own'}"
       >${texts.openApp}</a
     >
     <script src="/site/signed-in.js"></script>`
-  const hasFailed = 'error' in answer && answer.error !== 'cancelled'
+  const hasFailed = 'error' in result && result.error !== 'cancelled'
   return pageResponse(
     request,
     services,

@@ -31,13 +31,13 @@ export class Tokens {
       exp: now.getTime() / 1000 + this.lifetimeSeconds,
     }
     const content = `${header}.${encode(claims)}`
-    return `${content}.${this.#signature(content)}`
+    return `${content}.${this.#signatureOf(content)}`
   }
 
   verify(token: string, now: Date): TokenVerification {
     const end = token.lastIndexOf('.')
     const content = token.slice(0, end)
-    if (end < 0 || !equal(token.slice(end + 1), this.#signature(content))) return 'invalid'
+    if (end < 0 || !isEqual(token.slice(end + 1), this.#signatureOf(content))) return 'invalid'
     const { sub, iat, exp } = JSON.parse(
       Buffer.from(content.split('.')[1]!, 'base64url').toString(),
     ) as Claims
@@ -49,7 +49,7 @@ export class Tokens {
     this.#validFrom = now.getTime() + 1
   }
 
-  #signature(content: string): string {
+  #signatureOf(content: string): string {
     return createHmac('sha256', this.#secret).update(content).digest('base64url')
   }
 }
@@ -58,7 +58,7 @@ function encode(part: object): string {
   return Buffer.from(JSON.stringify(part)).toString('base64url')
 }
 
-function equal(given: string, expected: string): boolean {
-  const [one, other] = [Buffer.from(given), Buffer.from(expected)]
-  return one.length === other.length && timingSafeEqual(one, other)
+function isEqual(given: string, expected: string): boolean {
+  const [a, b] = [Buffer.from(given), Buffer.from(expected)]
+  return a.length === b.length && timingSafeEqual(a, b)
 }
