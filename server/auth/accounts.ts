@@ -10,13 +10,16 @@ export interface Session {
   readonly uid: string
   readonly token: string
   readonly refresh_token: string
-  /** In seconds. */
+  /** Lifetime of `token` in seconds. */
   readonly expires_in: number
-  /** Who vouches for the user; nobody does for an anonymous one. */
+  /** The provider with which the user has signed in; undefined for anonymous users. */
   readonly provider?: string
 }
 
-/** Who may sign in, and as which user. An account outlives its user: the next request makes a new one. */
+/**
+ * Manages the accounts of phones, their users and their sessions. If only the user was deleted, the next
+ * request of the account creates a new one.
+ */
 export class Accounts {
   readonly tokens: Tokens
 
@@ -29,8 +32,8 @@ export class Accounts {
   }
 
   /**
-   * Signs in whom a provider vouches for. Who comes for the first time stays the user of the account that asks, unless
-   * that one belongs to somebody else who signed in before.
+   * Signs in with an identity that a provider has confirmed. A new identity is linked to the current user of
+   * `account`, or to a new user if the current one already has another identity.
    */
   signIn({ provider, subject }: Identity, account: string): Session {
     return this.db.transaction(() => {
@@ -53,9 +56,10 @@ export class Accounts {
   }
 
   /**
-   * Of the phone with this secret. That one stays the same: an answer lost on the way must not cost an anonymous user
-   * everything. Nor must some minutes on another data folder: there the phone is somebody new, and back on its own it is
-   * itself again.
+   * Returns the session of the account with this refresh token. The token never changes, because anonymous
+   * users would lose everything if the response with a new one got lost. An unknown token creates a new
+   * account. If the server was only started with another data folder for some minutes, the phone finds its
+   * old account again afterwards.
    */
   resumeSession(refreshToken: string): Session {
     const account = this.findAccount(refreshToken)
@@ -72,7 +76,7 @@ export class Accounts {
       ?.id
   }
 
-  /** The account that a request's "Authorization" header names; throws when it names none. */
+  /** Returns the account from the "Authorization" header. Throws if its token is invalid. */
   authenticate(authorization: string | null): string {
     const token = /^Bearer (\S+)$/i.exec(authorization ?? '')?.[1]
     return this.verifyToken(token ?? '')
@@ -89,7 +93,7 @@ export class Accounts {
     return verification.account
   }
 
-  /** The account's user, made at the first call. */
+  /** Returns the user of the account, who is created at the first call. */
   getOrCreateUser(account: string): string {
     const existing = this.findUser(account)
     if (existing) return existing
@@ -100,13 +104,16 @@ export class Accounts {
     })
   }
 
-  /** undefined: there is none yet, or no more. */
+  /** Returns undefined if the user was not created yet, or was deleted. */
   findUser(account: string): string | undefined {
     const row = this.db.get<{ user_id: string | null }>('select user_id from accounts where id = ?', account)
     return row?.user_id ?? undefined
   }
 
-  /** Deletes the account together with its user, unless there is another way to sign in as the same one. */
+  /**
+   * Deletes the account. Its user is deleted too, unless they can sign in again with a provider or another
+   * account.
+   */
   delete(account: string): void {
     this.db.transaction(() => {
       const user = this.findUser(account)
@@ -122,7 +129,10 @@ export class Accounts {
     })
   }
 
-  /** Whoever signs in has two on the same phone. They become one user's, and end together. */
+  /**
+   * Creates an account for the user who has signed in, and links the phone's previous account to it. Both are
+   * deleted together.
+   */
   #createLinkedAccount(account: string, user: string): Session {
     const session = this.#createAccount(user)
     this.db.run('update accounts set moved_to = ? where id = ?', session.uid, account)
@@ -223,7 +233,7 @@ export const accountsTopic: Topic = {
       made_at integer not null
     ) strict;`,
     {
-      // Whose account is deleted leaves no address and no password behind.
+      // Deletes the e-mail addresses and passwords of deleted accounts.
       day: '2027-01-01',
       sql: `delete from played_people where subject not in (select subject from identities);
         create trigger forget_played_people after delete on identities begin

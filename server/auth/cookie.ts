@@ -4,8 +4,9 @@ import type { Accounts, Session } from './accounts'
 const maxAgeSeconds = 365 * 24 * 3600
 
 /**
- * The first cookie tells whose browser it is where no token can: to the submit form, and when the browser has deleted all
- * that the app had stored. The second one tells the app itself that somebody has been here.
+ * Returns the session and sets two cookies. "phone" contains the refresh token, for the submit form and for
+ * an app whose storage was cleared by the browser. "here" can be read by the app, and tells it that it was
+ * used in this browser before.
  */
 export function sessionResponse(request: HttpRequest, session: Session): Response {
   const isSecure = new URL(request.url).protocol === 'https:'
@@ -23,7 +24,7 @@ export function refreshTokenFromCookie(request: HttpRequest): string | undefined
   return /(?:^|;\s*)phone=([\w-]{43})(?:;|$)/.exec(request.headers.get('cookie') ?? '')?.[1]
 }
 
-/** undefined: nobody has used the app here. */
+/** Returns undefined if the app was never used in this browser. */
 export function accountFromCookie(request: HttpRequest, accounts: Accounts): string | undefined {
   const refreshToken = refreshTokenFromCookie(request)
   return refreshToken && accounts.findAccount(refreshToken)

@@ -1,4 +1,4 @@
-/** The two codes at which the app renews its token and asks again. */
+/** After an error with one of these codes, the app renews its token and repeats the request. */
 export type AuthErrorCode = 'FIREBASE_TOKEN_EXPIRED' | 'UNRECOGNIZED_USER_IDENTIFIER'
 
 const messages: Record<AuthErrorCode, string> = {

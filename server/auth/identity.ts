@@ -1,23 +1,23 @@
 const providerNames = ['google', 'facebook'] as const
 export type ProviderName = (typeof providerNames)[number]
 
-/** Whom a provider vouches for. */
+/** A person whose identity a provider has confirmed. */
 export interface Identity {
   readonly provider: ProviderName
-  /** The provider's own id of the person. */
+  /** Id of the person at the provider. */
   readonly subject: string
-  /** Empty when the provider doesn't tell. */
+  /** Empty if the provider doesn't share it. */
   readonly email: string
 }
 
-/** Where a provider is reached, and as whom this server is known there. */
+/** Addresses of a provider, and the credentials of this server there. */
 export interface ProviderConfig {
   readonly authorize: string
   readonly token: string
   readonly user: string
   readonly client_id: string
   readonly client_secret: string
-  /** Answers in the place of the network. */
+  /** Replaces the global `fetch` for the local provider, which needs no network. */
   readonly fetch?: typeof fetch
 }
 

@@ -14,8 +14,9 @@ import { sha256, randomSecret } from './secrets'
 import { isProvider, type ProviderConfig, type ProviderName } from './identity'
 
 /**
- * Stands for a provider that no settings name: a page of its own asks for consent, and a code with PKCE is exchanged for
- * the person. Its people are known by e-mail address and password, on this server only.
+ * Returns a local replacement for a provider that is missing in the settings. It has its own consent page and
+ * exchanges codes with PKCE, like a real provider. Its users sign in with an e-mail address and a password,
+ * which only this server knows.
  */
 export function localProvider(services: Services, provider: ProviderName, origin: string): ProviderConfig {
   const base = `${origin}/auth/played/${provider}`
@@ -35,9 +36,11 @@ export function localProvider(services: Services, provider: ProviderName, origin
   }
 }
 
-/** Each takes a thread for as long as a photo does: those that read files, too. */
+/**
+ * Hashing a password takes as long as processing a photo, and occupies one of the threads that also read
+ * files.
+ */
 const passwordQueue = new Queue(1)
-/** In milliseconds. */
 const codeTtlMs = 60_000
 
 const authorizationRequestSchema = v.object({
@@ -97,7 +100,7 @@ export const localProviderRoutes: Route[] = [
   },
 ]
 
-/** A code may only go back to where this server waits for it. */
+/** Parses the request for a code. Codes are only sent to the callback address of this server. */
 function parseAuthorizationRequest(request: HttpRequest, provider: string | undefined) {
   const url = new URL(request.url)
   const parsed = v.safeParse(authorizationRequestSchema, Object.fromEntries(url.searchParams))
@@ -109,7 +112,7 @@ function parseAuthorizationRequest(request: HttpRequest, provider: string | unde
 
 const providerLabels = { google: 'Google', facebook: 'Facebook' } as const
 
-/** `refused`: the address that came with a wrong password. */
+/** `rejectedEmail`: the e-mail address that was entered with a wrong password. */
 function consentPage(
   request: HttpRequest,
   services: Services,
@@ -148,7 +151,10 @@ function consentPage(
   return pageResponse(request, services, language, page, rejectedEmail === undefined ? 200 : 422)
 }
 
-/** A new address makes a new person. undefined: the password is another one. */
+/**
+ * Returns the id of the person, who is created if the e-mail address is new. Returns undefined if the
+ * password is wrong.
+ */
 async function findOrCreatePerson(
   { db }: Services,
   provider: ProviderName,
@@ -162,7 +168,8 @@ async function findOrCreatePerson(
     )
   const salt = readPerson()?.salt ?? randomBytes(16).toString('base64url')
   const passwordHash = (await promisify(scrypt)(password, salt, 32)) as Buffer
-  // Whoever runs the server empties the hash of who has forgotten their password: the next one that they give counts.
+  // The operator resets a forgotten password by emptying its hash. The next password that the user enters is
+  // then saved.
   db.run(
     `insert into played_people (provider, email, subject, salt, password_hash) values (?, ?, ?, ?, ?)
      on conflict do update set password_hash = excluded.password_hash where played_people.password_hash = ''`,
@@ -192,7 +199,7 @@ async function exchangeCode({ db, now }: Services, request: Request): Promise<Re
     grant.redirect_uri === form.get('redirect_uri') &&
     grant.challenge === sha256(form.get('code_verifier') ?? '')
   if (!isValid) return Response.json({ error: 'invalid_grant' }, { status: 400 })
-  // It never leaves this process.
+  // The id can serve as token, because it never leaves this process.
   return Response.json({ access_token: grant.subject, token_type: 'bearer' })
 }
 

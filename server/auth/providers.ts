@@ -16,7 +16,9 @@ const scopes: Record<ProviderName, string> = {
   facebook: 'email public_profile',
 }
 
-/** A way to sign in with an account that the user has elsewhere. Without addresses in the settings it is played here. */
+/**
+ * Signs in with an external account, using OAuth. Providers without settings are replaced by `localProvider`.
+ */
 export class Provider {
   readonly #config: ProviderConfig
   readonly #authorizationServer: oauth.AuthorizationServer
@@ -28,7 +30,8 @@ export class Provider {
     readonly name: ProviderName,
     origin: string,
   ) {
-    // Who has signed in elsewhere would be somebody else to the provider that we play.
+    // Throws if the settings are invalid. With the local provider instead, users would get the wrong
+    // accounts.
     const { [name]: config } = readConfigOrThrow(services.settings, 'sign-in') ?? {}
     this.#config = config ?? localProvider(services, name, origin)
     this.#authorizationServer = {
@@ -40,7 +43,7 @@ export class Provider {
     this.#redirectUrl = `${origin}/auth/${name}/callback`
   }
 
-  /** Where the user is sent to say yes. */
+  /** Returns the address of the provider's consent page. */
   async authorizationUrl(state: string, verifier: string): Promise<string> {
     const url = new URL(this.#config.authorize)
     const parameters = {
@@ -56,12 +59,12 @@ export class Provider {
     return url.href
   }
 
-  /** Who said yes; throws when nobody did. */
+  /** Returns the person who has given consent. Throws if there is none. */
   async identify(callbackUrl: URL, state: string, verifier: string): Promise<Identity> {
     const { client_secret, token, user, fetch: fetchFromProvider = fetch } = this.#config
     const options = {
       [oauth.customFetch]: (url: string, request: object) => fetchFromProvider(url, request),
-      // What never leaves this machine may come without TLS.
+      // Requests that stay on this machine may use HTTP.
       [oauth.allowInsecureRequests]: fetchFromProvider !== fetch || isLocalhost(token),
       signal: AbortSignal.timeout(10_000),
     }

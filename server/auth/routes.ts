@@ -8,12 +8,12 @@ import { refreshTokenFromCookie, sessionResponse } from './cookie'
 import { localProviderRoutes } from './local-provider'
 import { signInRoutes } from './sign-in'
 
-/** As `randomSecret` makes it: one that is easily guessed would open an account to others. */
+/** Accepts only tokens in the format of `randomSecret`, because others could easily guess a simpler one. */
 const refreshRequest = v.object({ refresh_token: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)) })
-/** `known`: the app finds nothing stored, and asks whether it has been here before. */
+/** `known`: the app has lost its stored session, and asks for the account from the cookie. */
 const anonymousRequest = v.object({ known: v.optional(v.boolean()) })
 
-/** A form on another site would put its visitor's browser into another account. */
+/** Prevents a form on another site from signing its visitors in to another account. */
 function assertNotCrossSite(request: HttpRequest): void {
   if (request.headers.get('sec-fetch-site') === 'cross-site')
     throw new HttpError(403, 'FORBIDDEN', 'Only the app itself may sign in here')
@@ -37,7 +37,7 @@ export const authRoutes: Route[] = [
     handle: (request, services) => {
       assertNotCrossSite(request)
       const { known } = request.readJson(anonymousRequest)
-      // Without HTTPS browsers don't say where a request comes from.
+      // Without HTTPS, browsers don't send this header.
       const isSameOrigin = (request.headers.get('sec-fetch-site') ?? 'same-origin') === 'same-origin'
       const refreshToken = known && isSameOrigin ? refreshTokenFromCookie(request) : undefined
       return respondWithSession(refreshToken ?? randomSecret(), request, services)

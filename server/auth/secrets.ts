@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 
-/** Nobody guesses it. The data hold only its hash. */
+/** Returns a secret that can't be guessed. The database contains only its hash. */
 export function randomSecret(): string {
   return randomBytes(32).toString('base64url')
 }

@@ -34,7 +34,7 @@ const startSignIn = async (provider = 'google') =>
 
 const anna = { email: 'anna@example.org', password: 'brick by brick' }
 
-/** What the page at the end leaves for the app. */
+/** Returns the result that the last page of signing in passes to the app. */
 async function readResult(callback: string): Promise<{ code?: string; error?: string }> {
   const page = await (await send(callback)).text()
   return JSON.parse(/data-answer="([^"]*)"/.exec(page)![1]!.replaceAll('&quot;', '"')) as { code?: string }
@@ -76,22 +76,22 @@ test('a user who signs in keeps their data, and finds it on another device', asy
   expect((await userOf(second)).id).toBe(before.id)
   expect((await userOf(tablet)).id).toBe(guest.id)
 
-  // Should the answer get lost, the device still belongs to the same user.
+  // If the response to `MergeProfiles` is lost, the old token still leads to the same user.
   await second.request(MergeProfiles, { sourceToken: tablet.token, targetToken: second.token })
   expect((await userOf(tablet)).id).toBe(before.id)
 
-  // Signing out ends the session, not the user.
+  // Signing out deletes the session, but not the user.
   const headers = { authorization: `Bearer ${second.token}` }
   await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })
   for (const signedOut of [second, tablet]) await expect(userOf(signedOut)).rejects.toThrow('UNRECOGNIZED')
   expect((await userOf(first)).id).toBe(before.id)
 
-  // Somebody else on the same phone doesn't become the same user.
+  // Another person who signs in on the same phone gets another user.
   const ben = await signInClient(first, { email: 'ben@example.org', password: 'another brick' })
   expect((await userOf(ben)).id).not.toBe(before.id)
 })
 
-/** A browser that keeps its cookies, and what the app stores there until `loseStored`. */
+/** A browser with cookies and with the stored session of the app. `clearStorage` deletes only the session. */
 function createBrowser() {
   const cookies = new Map<string, string>()
   const browserFetch: typeof fetch = async (address, options) => {
@@ -106,7 +106,7 @@ function createBrowser() {
   let preferences = new Preferences(memoryStorage())
   return {
     clearStorage: () => void (preferences = new Preferences(memoryStorage())),
-    /** Opens the app, and tells who it is. */
+    /** Opens the app and returns its session and user. */
     async openApp({ url }: TestServer = server) {
       const session = new Session(url, preferences, browserFetch)
       const request = (token: string) => new TestClient(url, token).sendQuery('{ user { id } }')
@@ -134,7 +134,7 @@ test('a phone finds its user again after the server has run with another data fo
   expect((await openApp(otherServer)).session.provider).toBeUndefined()
   expect(await openApp()).toMatchObject({ user, session: { provider: 'google' } })
 
-  // Not even when it loses there what it had stored.
+  // Works even if the storage is cleared while the other server is running.
   clearStorage()
   expect((await openApp(otherServer)).user).not.toBe(user)
   clearStorage()
@@ -144,7 +144,7 @@ test('a phone finds its user again after the server has run with another data fo
 
 test('a phone whose browser storage was cleared finds its user again, unless the user has signed out', async () => {
   const { openApp, clearStorage } = createBrowser()
-  // In two windows at once.
+  // Opens the app in two windows at the same time.
   const [{ user }, other] = await Promise.all([openApp(), openApp()])
   expect(other.user).toBe(user)
   clearStorage()
@@ -157,7 +157,7 @@ test('a phone whose browser storage was cleared finds its user again, unless the
   const returning = await openApp()
   expect(returning).toMatchObject({ user, session: { provider: 'google' } })
 
-  // The app has been open for long.
+  // The app has been open for two hours, so its token has expired.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 3_600_000 })
   await returning.session.switchToAnonymous()
   vi.useRealTimers()
@@ -181,7 +181,7 @@ test('only the app itself can restore an account from the cookie, which does not
   }
   const { uid, cookie } = await requestAnonymous()
   const known = { known: true }
-  // A page from before, which signs out; another site on this computer; and a guess.
+  // An old version of the app, which signs out; another site on the same computer; and guessed cookies.
   for (const [requestBody, headers] of [
     [{}, { cookie }],
     [known, { cookie, 'sec-fetch-site': 'same-site' }],
@@ -217,7 +217,7 @@ test('a sign-in code works only once, in time, and for the app that has requeste
   expect(await readResult(callbackUrl)).toHaveProperty('code')
   expect(await readResult(callbackUrl)).toEqual({ error: 'expired' })
 
-  // A code goes nowhere else.
+  // The code is only sent to the callback address of this server.
   const foreignRedirect = new URL(await startSignIn())
   foreignRedirect.searchParams.set('redirect_uri', 'https://example.org/')
   expect((await send(foreignRedirect.href, anna)).status).toBe(400)
@@ -282,7 +282,8 @@ test('a provider from the settings replaces the local one', async () => {
   expect(consentUrl.searchParams.get('code_challenge_method')).toBe('S256')
   const state = consentUrl.searchParams.get('state')!
   const { code } = await readResult(`${server.url}/auth/facebook/callback?code=c&state=${state}`)
-  // Whoever says here that this is their address may not become who has proved it elsewhere.
+  // The local provider doesn't verify e-mail addresses, so the same address at another provider must lead to
+  // another user.
   const { id } = await userOf(await signInClient(await server.signIn()))
   const { token } = (await (await redeemCode(await server.signIn(), code!)).json()) as { token: string }
   expect((await userOf(new TestClient(server.url, token))).id).not.toBe(id)

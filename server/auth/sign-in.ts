@@ -13,15 +13,18 @@ import { sha256, randomSecret } from './secrets'
 import { type Identity, isProvider, type ProviderName } from './identity'
 import { Provider } from './providers'
 
-/** In milliseconds: how long somebody may take over it. */
+/** Time to complete signing in. */
 const signInTtlMs = 15 * 60_000
 
-/** A signing in that is on its way, by the state that goes to the provider and back. */
+/**
+ * A sign-in that has started but is not complete. Its `state` goes to the provider and comes back with the
+ * user.
+ */
 interface PendingSignIn {
   readonly provider: ProviderName
-  /** Of the app: only who knows its verifier gets the session. */
+  /** PKCE challenge of the app. Only the app that knows its verifier gets the session. */
   readonly challenge: string
-  /** Of the request to the provider. */
+  /** PKCE verifier of the request to the provider. */
   readonly verifier: string
   readonly in_window: number
   readonly started_at: number
@@ -31,8 +34,10 @@ const challengeSchema = v.pipe(v.string(), v.regex(/^[\w-]{43}$/))
 const codeRequest = v.object({ code: v.string(), verifier: v.string() })
 
 /**
- * The app opens `start` with a challenge, the provider sends the user back to `callback`, whose page leaves a code in
- * this browser; with that and the challenge's verifier the app gets its session.
+ * Routes for signing in with a provider:
+ * 1. The app opens `start` with a challenge.
+ * 2. The provider sends the user back to `callback`, whose page passes a code to the app.
+ * 3. The app exchanges the code and the verifier of its challenge for a session.
  */
 export const signInRoutes: Route[] = [
   {
@@ -66,7 +71,7 @@ export const signInRoutes: Route[] = [
       )
       const url = new URL(authorizationUrl)
       const language = searchParams.get('lang')
-      // Our own page speaks the app's language, too; others have a parameter of their own for it.
+      // Our own consent page uses the app's language. Other providers have different parameters for it.
       if (language && url.origin === origin) url.searchParams.set('lang', language)
       return new Response(null, { status: 303, headers: { Location: url.href } })
     },
@@ -123,7 +128,7 @@ function errorPage(
   error: unknown,
   isInWindow: boolean,
 ): Promise<Response> {
-  // What lies deeper may hold what the provider sent, tokens among it.
+  // Deeper levels of the error may contain the provider's response, including tokens.
   console.error('Signing in has failed:', inspect(error, { depth: 0 }))
   return resultPage(request, services, { error: 'failed' }, isInWindow)
 }
@@ -145,7 +150,10 @@ function saveCode({ db, now }: Services, { challenge }: PendingSignIn, identity:
   return code
 }
 
-/** `site/signed-in.js` gives the answer to the app and closes the window, or goes back to the app in it. */
+/**
+ * The last page of signing in. Its script `signed-in.js` passes the result to the app. It then closes the
+ * window, or returns to the app if there is no separate window.
+ */
 function resultPage(
   request: HttpRequest,
   services: Services,

@@ -12,12 +12,11 @@ interface Claims {
 
 const header = encode({ alg: 'HS256', typ: 'JWT' })
 
-/** Signs and checks the short-lived tokens that name an account. */
+/** Signs and verifies the short-lived tokens that identify an account. */
 export class Tokens {
   readonly #secret: Buffer
-  /** In seconds. */
   readonly lifetimeSeconds = 3600
-  /** Tokens from before this time, in milliseconds, count as expired. */
+  /** Tokens that were signed before this time count as expired. Unix time in milliseconds. */
   #validFrom = 0
 
   constructor(folder: string) {
