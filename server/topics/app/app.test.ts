@@ -24,7 +24,7 @@ afterAll(() => server.close())
 const configure = (name: string, content: string) =>
   writeFileSync(join(server.dataFolder, 'config', `${name}.json`), content)
 
-async function read(configName: string): Promise<unknown> {
+async function readDocument(configName: string): Promise<unknown> {
   const { json_config } = await client.request(GetJsonConfig, { configName })
   return json_config && JSON.parse(json_config)
 }
@@ -42,48 +42,50 @@ const linesOf = (name: string) =>
     .split('\n')
     .map((line) => JSON.parse(line) as Record<string, unknown>)
 
-test('documents have the shapes that the app reads, and can be replaced by a file', async () => {
-  expect(await read('vurorevizi_color_scheme')).toEqual(
+test('documents have the format that the app expects, and can be replaced by a file', async () => {
+  expect(await readDocument('vurorevizi_color_scheme')).toEqual(
     colourFamilies.map((stavlin_color) => ({
       stavlin_color,
       rgb_code: [0, 1, 2].map(() => expect.any(Number)),
     })),
   )
-  const previews = (await read('pom_parts_categories_preview')) as Record<string, { parts: string[] }>
+  const previews = (await readDocument('pom_parts_categories_preview')) as Record<string, { parts: string[] }>
   expect(Object.keys(previews).toSorted()).toEqual(partGroups.toSorted())
-  expect(await read('bad_scan_config')).toMatchObject({ multi_scan_parts_count: { min: 20, max: 250 } })
-  expect(await read('../token')).toBeNull()
-  expect(await read('constructor')).toBeNull()
+  expect(await readDocument('bad_scan_config')).toMatchObject({
+    multi_scan_parts_count: { min: 20, max: 250 },
+  })
+  expect(await readDocument('../token')).toBeNull()
+  expect(await readDocument('constructor')).toBeNull()
 
   configure('bad_scan_config', '{"single_scan_angle":{"max":5}}')
-  expect(await read('bad_scan_config')).toEqual({ single_scan_angle: { max: 5 } })
+  expect(await readDocument('bad_scan_config')).toEqual({ single_scan_angle: { max: 5 } })
   configure('bad_scan_config', 'half a fi')
-  expect(await read('bad_scan_config')).toMatchObject({ single_scan_angle: { max: 20 } })
+  expect(await readDocument('bad_scan_config')).toMatchObject({ single_scan_angle: { max: 20 } })
 })
 
-async function check(buildNumber: number) {
-  const answer = await client.request(GetStavlinBlockStatus, { clientVersion: '1.0.0', buildNumber })
-  return answer.check_client_version
+async function checkVersion(buildNumber: number) {
+  const response = await client.request(GetStavlinBlockStatus, { clientVersion: '1.0.0', buildNumber })
+  return response.check_client_version
 }
 
-test('a version can be turned away while the file says so', async () => {
-  expect(await check(1)).toBeNull()
+test('old versions can be blocked with a file', async () => {
+  expect(await checkVersion(1)).toBeNull()
   configure('version-gate', '{"block_type":"UPDATE","title":"New","before_build":5}')
-  expect(await check(4)).toMatchObject({ block_type: 'UPDATE', title: 'New', message: null })
-  expect(await check(5)).toBeNull()
+  expect(await checkVersion(4)).toMatchObject({ block_type: 'UPDATE', title: 'New', message: null })
+  expect(await checkVersion(5)).toBeNull()
   // Built without git, it may be the newest.
-  expect(await check(0)).toBeNull()
+  expect(await checkVersion(0)).toBeNull()
   configure('version-gate', '{"block_type":"DISABLE"}')
-  expect(await check(0)).toMatchObject({ block_type: 'DISABLE' })
+  expect(await checkVersion(0)).toMatchObject({ block_type: 'DISABLE' })
   configure('version-gate', '{"block_type":"NONSENSE"}')
-  expect(await check(1)).toBeNull()
+  expect(await checkVersion(1)).toBeNull()
 })
 
 async function readRemoteValues(): Promise<unknown> {
   return (await fetch(`${server.url}/remote-config`)).json()
 }
 
-test('remote values come from a file, and with them where people are reached', async () => {
+test('the remote configuration comes from a file, and contains the contact and the chat', async () => {
   const { contact } = server.services.settings
   expect(await readRemoteValues()).toEqual({ contact })
   configure('remote', '{"ftue_game_variation":"enabled"}')
@@ -92,7 +94,7 @@ test('remote values come from a file, and with them where people are reached', a
   expect(await readRemoteValues()).toMatchObject({ chat: 'https://example.org/chat' })
 })
 
-test('events and crashes are written down with their sender, in bounds', async () => {
+test('events and crashes are logged with their sender, up to a limit', async () => {
   const event = { name: 'start_session', properties: { count: 1, source: 'x'.repeat(9000) } }
   const known = { photos: 2, email: 'ann@example.org', fcm_token: 'secret' }
   const batch = { events: [event], session: 's', user: known }
@@ -107,45 +109,50 @@ test('events and crashes are written down with their sender, in bounds', async (
 
   expect((await send('/events', { events: [{ name: 1 }] })).status).toBe(400)
   expect((await send('/crashes', { message: 'x'.repeat(70_000) })).status).toBe(413)
-  const answers = await Promise.all(Array.from({ length: 130 }, () => send('/crashes', { message: 'again' })))
-  expect(answers.at(-1)!.status).toBe(429)
+  const responses = await Promise.all(
+    Array.from({ length: 130 }, () => send('/crashes', { message: 'again' })),
+  )
+  expect(responses.at(-1)!.status).toBe(429)
   expect((await send('/events', { events: [event] }, client.token)).status).toBe(204)
 })
 
-test('events name an idea alike, whatever language it was seen in', async () => {
+test('events name ideas in English, whatever the language of the user', async () => {
   const idea = [...world().ideas.values()][0]!
-  const seen = { idea_id: idea.id, idea_name: 'Ente' }
-  const own = { idea_id: 'submitted', idea_name: 'Mein Boot' }
-  const events = [seen, own].map((properties) => ({ name: 'idea_shown', properties }))
+  const builtIn = { idea_id: idea.id, idea_name: 'Ente' }
+  const submitted = { idea_id: 'submitted', idea_name: 'Mein Boot' }
+  const events = [builtIn, submitted].map((properties) => ({ name: 'idea_shown', properties }))
   expect((await send('/events', { events }, client.token)).status).toBe(204)
   const written = linesOf('events').slice(-2)
-  expect(written.map(({ properties }) => properties)).toEqual([{ ...seen, idea_name: idea.title }, own])
+  expect(written.map(({ properties }) => properties)).toEqual([
+    { ...builtIn, idea_name: idea.title },
+    submitted,
+  ])
 })
 
-test('full logs make room for new ones', () => {
+test('full logs are replaced by new ones', () => {
   const entry = { received: '2027', text: 'x'.repeat(1024 * 1024) }
   for (let number = 0; number < 60; number++) writeLog(server.services, 'full', [entry])
   const files = readdirSync(join(server.dataFolder, 'logs')).filter((name) => name.startsWith('full'))
   expect(files.toSorted()).toEqual(['full.1.jsonl', 'full.2.jsonl', 'full.3.jsonl', 'full.jsonl'])
 })
 
-test('notes of who did what go when they are three months old, what a survey brought stays', () => {
-  const days = (count: number) => new Date(Date.now() + count * 86_400_000)
+test('logs about users are deleted after three months, but survey results stay', () => {
+  const daysFromNow = (count: number) => new Date(Date.now() + count * 86_400_000)
   const write = (name: string, day: number) =>
-    writeLog(server.services, name, [{ received: days(day).toISOString(), day }])
+    writeLog(server.services, name, [{ received: daysFromNow(day).toISOString(), day }])
   for (const day of [0, 5, 10]) for (const name of ['kept', 'survey']) write(name, day)
   write('gone', 0)
-  removeExpiredLogs({ ...server.services, now: () => days(94) })
+  removeExpiredLogs({ ...server.services, now: () => daysFromNow(94) })
   expect(linesOf('kept').map(({ day }) => day)).toEqual([5, 10])
   expect(linesOf('survey')).toHaveLength(3)
   expect(readdirSync(join(server.dataFolder, 'logs'))).not.toContain('gone.jsonl')
 })
 
-test('notes go with the account of whom they name, reports stay', async () => {
-  const [gone, present] = await Promise.all([server.signIn(), server.signIn()])
+test('logs about a user are deleted with the account, but reports stay', async () => {
+  const [deleted, present] = await Promise.all([server.signIn(), server.signIn()])
   const idOf = async (client: TestClient) =>
     ((await client.sendQuery('{ user { id } }')).data as { user: { id: string } }).user.id
-  const [userId, other] = [await idOf(gone), await idOf(present)]
+  const [userId, other] = [await idOf(deleted), await idOf(present)]
   const received = new Date().toISOString()
   const entries = [{ userId }, { userId: other }, { userId: other, properties: { user_id: userId } }, {}]
   for (const name of ['visits', 'reports'])
@@ -154,13 +161,13 @@ test('notes go with the account of whom they name, reports stay', async () => {
       name,
       entries.map((entry) => ({ received, ...entry })),
     )
-  await gone.sendQuery('mutation { delete_account { success } }')
+  await deleted.sendQuery('mutation { delete_account { success } }')
   removeExpiredLogs(server.services)
   expect(linesOf('visits')).toEqual([{ received, userId: other }, { received }])
   expect(linesOf('reports').slice(-4)).toHaveLength(4)
 })
 
-test('an open page hears at once what others did, in its language', async () => {
+test('an open page is notified immediately of what others do, in its language', async () => {
   const client = await server.signIn()
   const { user } = (await client.sendQuery('{ user { id } }')).data as { user: { id: string } }
   const listen = (token: string) =>
@@ -186,7 +193,7 @@ test('an open page hears at once what others did, in its language', async () => 
   expect((await messages.next()).done).toBe(true)
 })
 
-test('leaves a browser with many open pages connections for its questions', async () => {
+test('a browser with many open pages has connections left for requests', async () => {
   const headers = { authorization: `Bearer ${(await server.signIn()).token}` }
   const open = async () =>
     readServerSentEvents((await fetch(`${server.url}/push?device=mine`, { headers })).body!)

@@ -4,8 +4,8 @@ import { supportedLanguageCodes, translate, type LanguageCode } from '../../lang
 import { siteTexts } from '../pages/texts'
 
 const range = v.partial(v.strictObject({ min: v.number(), max: v.number() }))
-const numbers = v.array(v.string())
-const words = v.union([v.string(), v.record(v.string(), v.unknown())])
+const partNumbers = v.array(v.string())
+const localisedText = v.union([v.string(), v.record(v.string(), v.unknown())])
 
 /** What a good photo keeps to. */
 const scanLimits = {
@@ -28,7 +28,7 @@ export const documentSchemas = {
   ),
   pom_parts_categories_preview: v.record(
     v.string(),
-    v.strictObject({ parts: numbers, categories: v.record(v.string(), numbers) }),
+    v.strictObject({ parts: partNumbers, categories: v.record(v.string(), partNumbers) }),
   ),
   puzzle_hints_config: v.strictObject({
     hints: v.array(
@@ -43,9 +43,9 @@ export const documentSchemas = {
     v.strictObject({
       isActive: v.boolean(),
       cacheKey: v.string(),
-      title: words,
-      buttonText: words,
-      timeToComplete: words,
+      title: localisedText,
+      buttonText: localisedText,
+      timeToComplete: localisedText,
       colorHex: v.string(),
       imageUrl: v.string(),
       surveyUrl: v.string(),
@@ -64,7 +64,7 @@ export const documents: Record<DocumentName, (origin: string) => unknown> = {
   bad_scan_config: () => scanLimits,
   vurorevizi_color_scheme: () =>
     colourFamilies.map((family) => ({ rgb_code: chipColours[family], stavlin_color: family })),
-  pom_parts_categories_preview: partPreviews,
+  pom_parts_categories_preview: createPartPreviews,
   puzzle_hints_config: () => ({
     hints: [
       { hintType: 'TITLE', timeInterval: 0, maxItems: 0 },
@@ -72,7 +72,7 @@ export const documents: Record<DocumentName, (origin: string) => unknown> = {
       { hintType: 'BITS', timeInterval: 30, maxItems: 2 },
     ],
   }),
-  pom_survey_banner: surveyBanner,
+  pom_survey_banner: createSurveyBanner,
 }
 
 /** Dark enough for white text on them, except for white itself. */
@@ -91,21 +91,21 @@ const chipColours: Record<ColourFamily, [number, number, number]> = {
   Whites: [244, 244, 242],
 }
 
-const picturesOfGroup = 4
+const maxPreviewParts = 4
 
 /** Which parts stand for a group and for its categories. */
-function partPreviews() {
+function createPartPreviews() {
   return Object.fromEntries(
     groupBy([...world().parts.values()], ({ group }) => group).map(([group, parts]) => {
       const categories = groupBy(parts, ({ category }) => category)
       const firstOfEach = categories.map(([, [first]]) => first!)
-      const shown = [...new Set([...firstOfEach, ...parts])].slice(0, picturesOfGroup)
+      const shown = [...new Set([...firstOfEach, ...parts])].slice(0, maxPreviewParts)
       return [
         group,
         {
           parts: shown.map(numberOf),
           categories: Object.fromEntries(
-            categories.map(([name, parts]) => [name, parts.slice(0, picturesOfGroup).map(numberOf)]),
+            categories.map(([name, parts]) => [name, parts.slice(0, maxPreviewParts).map(numberOf)]),
           ),
         },
       ]
@@ -122,7 +122,7 @@ function inAllLanguages(write: (language: LanguageCode) => string): Record<strin
   return Object.fromEntries(supportedLanguageCodes.map((language) => [language, write(language)]))
 }
 
-function surveyBanner(origin: string) {
+function createSurveyBanner(origin: string) {
   return {
     isActive: true,
     cacheKey: 'first-impression',

@@ -17,14 +17,14 @@ const maxRotatedFiles = 3
 /** In milliseconds. */
 const retentionMs = 90 * 86_400_000
 
-interface Entry {
+interface LogEntry {
   /** When it was written; each line begins with it. */
   readonly received: string
   readonly [name: string]: unknown
 }
 
 /** Adds lines of JSON to `logs/NAME.jsonl` in the data folder. Full files get a number, the oldest goes. */
-export function writeLog({ settings }: Services, name: string, entries: readonly Entry[]): void {
+export function writeLog({ settings }: Services, name: string, entries: readonly LogEntry[]): void {
   const folder = join(settings.dataFolder, 'logs')
   mkdirSync(folder, { recursive: true })
   const fileOf = (age: number) => join(folder, age ? `${name}.${age}.jsonl` : `${name}.jsonl`)
@@ -40,21 +40,21 @@ export function writeLog({ settings }: Services, name: string, entries: readonly
  */
 export function removeExpiredLogs({ settings, db, now }: Pick<Services, 'settings' | 'db' | 'now'>): void {
   const folder = join(settings.dataFolder, 'logs')
-  const since = `{"received":"${new Date(now().getTime() - retentionMs).toISOString()}`
+  const oldestAllowed = `{"received":"${new Date(now().getTime() - retentionMs).toISOString()}`
   if (!existsSync(folder)) return
-  const people = new Set(db.all<{ id: string }>('select id from users').map(({ id }) => id))
-  const isOfSomebodyGone = (line: string) =>
-    [...line.matchAll(/user_?id":"(\d+)"/gi)].some(([, id]) => !people.has(id!))
+  const userIds = new Set(db.all<{ id: string }>('select id from users').map(({ id }) => id))
+  const namesDeletedUser = (line: string) =>
+    [...line.matchAll(/user_?id":"(\d+)"/gi)].some(([, id]) => !userIds.has(id!))
   for (const name of readdirSync(folder)) {
     if (!/^(?!survey).+\.jsonl$/.test(name)) continue
     const file = join(folder, name)
     const lines = readFileSync(file, 'utf8').trimEnd().split('\n')
     const isReport = name.startsWith('reports')
-    const kept = lines.filter((line) => line >= since && (isReport || !isOfSomebodyGone(line)))
-    if (!kept.length) rmSync(file)
-    else if (kept.length < lines.length) {
+    const remaining = lines.filter((line) => line >= oldestAllowed && (isReport || !namesDeletedUser(line)))
+    if (!remaining.length) rmSync(file)
+    else if (remaining.length < lines.length) {
       // On a full disk the old file stays.
-      writeFileSync(`${file}.new`, `${kept.join('\n')}\n`)
+      writeFileSync(`${file}.new`, `${remaining.join('\n')}\n`)
       renameSync(`${file}.new`, file)
     }
   }

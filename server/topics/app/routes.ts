@@ -8,14 +8,14 @@ import type { Services } from '../../services'
 import { writeLog } from './log'
 
 /** What is too long is cut: the rest still tells what happened. */
-const text = (longest: number) =>
+const truncatedText = (maxLength: number) =>
   v.pipe(
     v.string(),
-    v.transform((value) => value.slice(0, longest)),
+    v.transform((value) => value.slice(0, maxLength)),
   )
-const shortText = text(200)
-const longText = text(20_000)
-const properties = v.record(shortText, v.union([text(2000), v.number(), v.boolean(), v.null()]))
+const shortText = truncatedText(200)
+const longText = truncatedText(20_000)
+const properties = v.record(shortText, v.union([truncatedText(2000), v.number(), v.boolean(), v.null()]))
 
 const eventsRequest = v.object({
   events: v.pipe(
@@ -57,7 +57,7 @@ export const appRoutes: Route[] = [
     method: 'POST',
     path: '/events',
     handle: (request, services) => {
-      const user = senderOf(request, services)
+      const user = findSender(request, services)
       const { events, ...common } = request.readJson(eventsRequest)
       const received = services.now().toISOString()
       const entries = events.map((event) => ({
@@ -65,7 +65,7 @@ export const appRoutes: Route[] = [
         userId: user,
         ...common,
         ...event,
-        properties: inEnglish(event.properties),
+        properties: withEnglishIdeaName(event.properties),
       }))
       writeLog(services, 'events', entries)
       return new Response(null, { status: 204 })
@@ -75,7 +75,7 @@ export const appRoutes: Route[] = [
     method: 'POST',
     path: '/crashes',
     handle: (request, services) => {
-      const user = senderOf(request, services)
+      const user = findSender(request, services)
       const crash = request.readJson(crashRequest)
       const version = request.headers.get('client-version')?.slice(0, 100)
       const browser = request.headers.get('user-agent')?.slice(0, 300)
@@ -110,13 +110,13 @@ export const appRoutes: Route[] = [
 ]
 
 /** The app tells ideas as its user reads them; whoever counts them needs one name for each. */
-function inEnglish(told: v.InferOutput<typeof properties>): typeof told {
-  const idea = 'idea_name' in told && world().ideas.get(String(told.idea_id))
-  return idea ? { ...told, idea_name: idea.title } : told
+function withEnglishIdeaName(eventProperties: v.InferOutput<typeof properties>): typeof eventProperties {
+  const idea = 'idea_name' in eventProperties && world().ideas.get(String(eventProperties.idea_id))
+  return idea ? { ...eventProperties, idea_name: idea.title } : eventProperties
 }
 
 /** Things go wrong before anybody has signed in, too. Only a good token makes a name count. */
-function senderOf(request: HttpRequest, { accounts, limits }: Services): string | undefined {
+function findSender(request: HttpRequest, { accounts, limits }: Services): string | undefined {
   let user: string | undefined
   try {
     user = accounts.getOrCreateUser(accounts.authenticate(request.headers.get('authorization')))

@@ -5,7 +5,7 @@ import { html } from './html'
 import { pageResponse } from './layout'
 import { siteTexts } from './texts'
 
-const models = {
+const modelOfPage = {
   eula: 'palace-guard',
   'privacy-policy': 'two-tower-castle',
   'community-guidelines': 'toast-robot',
@@ -13,7 +13,7 @@ const models = {
   errors: 'sock-monster',
 } as const
 
-const articles = (Object.keys(models) as (keyof typeof models)[]).map((name): Route => ({
+const articles = (Object.keys(modelOfPage) as (keyof typeof modelOfPage)[]).map((name): Route => ({
   path: `/${name}`,
   handle: (request, services) => {
     const language = languageOf(request)
@@ -25,12 +25,12 @@ const articles = (Object.keys(models) as (keyof typeof models)[]).map((name): Ro
           ${paragraphs.map((paragraph) => html`<p>${paragraph}</p>`)}
         </section>`,
     )}`
-    return pageResponse(request, services, language, { title, lead, model: models[name], content })
+    return pageResponse(request, services, language, { title, lead, model: modelOfPage[name], content })
   },
 }))
 
 /** What can be recognised at all. */
-const classes: Route = {
+const partsRoute: Route = {
   path: '/classes',
   handle: async (request, services) => {
     const language = languageOf(request)
@@ -69,4 +69,4 @@ const classes: Route = {
   },
 }
 
-export const articleRoutes: Route[] = [...articles, classes]
+export const articleRoutes: Route[] = [...articles, partsRoute]

@@ -12,7 +12,7 @@ for (const field of document.querySelectorAll('input[type=file]'))
     // The server will say what is wrong with it.
     image.onerror = () => (image.hidden = true)
     if (photo) image.src = URL.createObjectURL(photo)
-    field.setCustomValidity(photo?.size > field.dataset.mostBytes ? field.dataset.tooLarge : '')
+    field.setCustomValidity(photo?.size > field.dataset.maxBytes ? field.dataset.tooLarge : '')
     field.reportValidity()
   })
 
@@ -35,27 +35,27 @@ if (isInApp)
 
 // Whoever closes a half-written form finds it again as it was, as long as the tab is open and until it is sent.
 // The app removes the photo by this name when its user signs out.
-const drafts = 'draft'
-const longForm = document.querySelector('form[data-owner]')
-if (longForm) void keepDraft(longForm)
+const draftKey = 'draft'
+const ideaForm = document.querySelector('form[data-owner]')
+if (ideaForm) void setUpDraft(ideaForm)
 // Of its own form, not of the survey.
-if (location.pathname.startsWith('/submit') && new URLSearchParams(location.search).has('sent')) forgetDraft()
+if (location.pathname.startsWith('/submit') && new URLSearchParams(location.search).has('sent')) deleteDraft()
 
-async function keepDraft(form) {
+async function setUpDraft(form) {
   const { owner } = form.dataset
   form.addEventListener('input', ({ target }) => {
     const texts = [...new FormData(form)].filter(([, value]) => typeof value === 'string')
-    sessionStorage.setItem(drafts, JSON.stringify({ owner, texts }))
-    if (target.files) void keepPhoto(target.files[0])
+    sessionStorage.setItem(draftKey, JSON.stringify({ owner, texts }))
+    if (target.files) void savePhotoDraft(target.files[0])
   })
   const field = form.querySelector('input[type=file]')
   // On a slow network it was chosen before this script came.
   if (field.files.length)
     for (const name of ['input', 'change']) field.dispatchEvent(new Event(name, { bubbles: true }))
-  const draft = JSON.parse(sessionStorage.getItem(drafts))
-  if (draft?.owner !== owner) return forgetDraft()
+  const draft = JSON.parse(sessionStorage.getItem(draftKey))
+  if (draft?.owner !== owner) return deleteDraft()
   for (const [name, value] of draft.texts) if (form.elements[name]) form.elements[name].value = value
-  const photo = await (await globalThis.caches?.match('/photo', { cacheName: drafts }))?.blob()
+  const photo = await (await globalThis.caches?.match('/photo', { cacheName: draftKey }))?.blob()
   if (!photo || field.files.length) return
   const chosen = new DataTransfer()
   chosen.items.add(new File([photo], 'photo', { type: photo.type }))
@@ -64,14 +64,14 @@ async function keepDraft(form) {
 }
 
 /** Only where the page came safely; elsewhere it has to be chosen again. */
-async function keepPhoto(photo) {
-  const kept = await globalThis.caches?.open(drafts)
-  await (photo ? kept?.put('/photo', new Response(photo)) : kept?.delete('/photo'))
+async function savePhotoDraft(photo) {
+  const cache = await globalThis.caches?.open(draftKey)
+  await (photo ? cache?.put('/photo', new Response(photo)) : cache?.delete('/photo'))
 }
 
-function forgetDraft() {
-  sessionStorage.removeItem(drafts)
-  void globalThis.caches?.delete(drafts)
+function deleteDraft() {
+  sessionStorage.removeItem(draftKey)
+  void globalThis.caches?.delete(draftKey)
 }
 
 /** Goes on to the page that follows, or says why there is none; then all that was filled in stays. */
@@ -80,9 +80,9 @@ async function send(form) {
   const body = form.enctype === 'multipart/form-data' ? fields : new URLSearchParams(fields)
   let message = document.body.dataset.failed
   try {
-    const answer = await fetch(form.action, { method: 'POST', body })
-    if (answer.redirected) return location.replace(answer.url)
-    const page = new DOMParser().parseFromString(await answer.text(), 'text/html')
+    const response = await fetch(form.action, { method: 'POST', body })
+    if (response.redirected) return location.replace(response.url)
+    const page = new DOMParser().parseFromString(await response.text(), 'text/html')
     message = page.querySelector('[role=alert]')?.textContent ?? message
   } catch {
     // The server is away.
@@ -97,7 +97,7 @@ async function send(form) {
   note.scrollIntoView({ block: 'center' })
 }
 
-// A page that the browser kept comes back as it was left.
+// A page that the browser cache comes back as it was left.
 addEventListener('pageshow', () => {
   for (const button of document.querySelectorAll('form button')) button.disabled = false
 })

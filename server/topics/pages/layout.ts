@@ -15,7 +15,7 @@ export interface Page {
 }
 
 /** Pages that the foot of every other page leads to. */
-const common = ['about', 'eula', 'privacy-policy', 'community-guidelines'] as const
+const footerPages = ['about', 'eula', 'privacy-policy', 'community-guidelines'] as const
 
 /** Inside the app, which has a bar of its own, a page shows only what it says. */
 export async function pageResponse(
@@ -26,14 +26,14 @@ export async function pageResponse(
   status = 200,
 ): Promise<Response> {
   const url = new URL(request.url)
-  const isInApp =
+  const hidesHeaderAndFooter =
     hidesNavigation ||
     url.searchParams.get('hideHeaderAndFooter') === 'true' ||
     request.headers.get('sec-fetch-dest') === 'iframe'
   const texts = siteTexts[language]
   const picture = model && (await pictures.getSizedPicture('', `ideas/${model}.webp`, 512))
-  const asked = url.searchParams.get('lang')
-  const linkTo = (page: string) => `/${page}${asked ? `?lang=${language}` : ''}`
+  const requestedLanguage = url.searchParams.get('lang')
+  const linkTo = (page: string) => `/${page}${requestedLanguage ? `?lang=${language}` : ''}`
 
   const page = html`<!doctype html>
     <html lang="${language}">
@@ -50,7 +50,7 @@ export async function pageResponse(
       </head>
       <body data-failed="${translate('Something went wrong. Try again', language)}">
         ${
-          !isInApp &&
+          !hidesHeaderAndFooter &&
           html`<header>
             <a class="medium-16" href="/">Stavlin</a><a class="open" href="/">${texts.openApp}</a>
           </header>`
@@ -62,9 +62,9 @@ export async function pageResponse(
           ${content}
         </main>
         ${
-          !isInApp &&
+          !hidesHeaderAndFooter &&
           html`<footer>
-            ${common.map((name) => html`<a href="${linkTo(name)}">${texts.articles[name].title}</a>`)}
+            ${footerPages.map((name) => html`<a href="${linkTo(name)}">${texts.articles[name].title}</a>`)}
           </footer>`
         }
       </body>

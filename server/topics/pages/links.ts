@@ -8,7 +8,7 @@ import type { Route } from '../../http/router'
 import { languageOf } from '../../language'
 import type { Services } from '../../services'
 import { tryFindIdea } from '../ideas/find'
-import { avatarOf, findUser, profile } from '../people/profile'
+import { avatarOf, findUser, readProfile } from '../people/profile'
 import { ideaOfPost } from '../posts/idea'
 import { findPost } from '../posts/post'
 import { html } from './html'
@@ -35,7 +35,7 @@ const findPostPreview: FindPreview = (services, id, request) => {
   if (!post) return undefined
   return {
     title: ideaName(ideaOfPost(services, post), languageOf(request)),
-    text: `@${profile(services.db, post.author).username}`,
+    text: `@${readProfile(services.db, post.author).username}`,
     picture: post.picture,
   }
 }
@@ -49,7 +49,7 @@ const findExportPreview: FindPreview = (_services, _id, request) => {
 const findProfilePreview: FindPreview = ({ db }, idOrName) => {
   const id = /^\d+$/.test(idOrName) ? findUser(db, idOrName, null) : findUser(db, null, idOrName)
   if (!id) return undefined
-  const { username, picture } = profile(db, id)
+  const { username, picture } = readProfile(db, id)
   return { title: `@${username}`, text: '', picture: picture ?? avatarOf(id) }
 }
 
@@ -69,20 +69,20 @@ export const linkRoutes: Route[] = (
     const { appFolder } = services.settings
     // A user may be called like a file of the app.
     if (!preview || existsSync(join(appFolder, id!))) return undefined
-    const app = await readFile(join(appFolder, 'index.html'), 'utf8').catch(() => undefined)
-    return app === undefined ? undefined : appResponse(app, preview, request, services)
+    const appHtml = await readFile(join(appFolder, 'index.html'), 'utf8').catch(() => undefined)
+    return appHtml === undefined ? undefined : appResponse(appHtml, preview, request, services)
   },
 }))
 
 async function appResponse(
-  app: string,
+  appHtml: string,
   { title, text, picture }: Preview,
   request: HttpRequest,
   { pictures }: Services,
 ): Promise<Response> {
   const { origin, pathname } = new URL(request.url)
   const image = await pictures.getSizedPicture(origin, picture, 1024)
-  const description = text || /<meta name="description" content="([^"]*)"/.exec(app)?.[1] || ''
+  const description = text || /<meta name="description" content="([^"]*)"/.exec(appHtml)?.[1] || ''
   const head = html`<title>${title} – Stavlin</title>
     <meta name="description" content="${description}" />
     <meta property="og:site_name" content="Stavlin" />
@@ -94,7 +94,7 @@ async function appResponse(
     <meta property="og:image:width" content="${image.width}" />
     <meta property="og:image:height" content="${image.height}" />
     <meta name="twitter:card" content="summary_large_image" />`
-  const page = app
+  const page = appHtml
     .replace(/<meta name="description"[^>]*>/, '')
     .replace(/<title>[^<]*<\/title>/, () => head.text)
   return new Response(page, {

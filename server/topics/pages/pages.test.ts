@@ -12,12 +12,12 @@ import { world } from '../../bricks/world'
 import { TestClient, photo, startTestServer, type TestServer } from '../../testing/test-server'
 import { siteTexts } from './texts'
 
-const look = { width: 327, recreateAvatar: false }
+const pictureOptions = { width: 327, recreateAvatar: false }
 
 let server: TestServer
-let later = 0
+let clockOffsetMs = 0
 beforeAll(async () => {
-  server = await startTestServer({ now: () => new Date(Date.now() + later) })
+  server = await startTestServer({ now: () => new Date(Date.now() + clockOffsetMs) })
   const app = join(server.dataFolder, 'app')
   mkdirSync(app)
   writeFileSync(
@@ -28,20 +28,20 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-const open = (path: string, headers: Record<string, string> = {}) => fetch(server.url + path, { headers })
+const openPage = (path: string, headers: Record<string, string> = {}) => fetch(server.url + path, { headers })
 
-test.each(sitePages)('/%s opens in every language, framed by the app alone', async (name) => {
+test.each(sitePages)('/%s opens in every language, and only the app can embed it', async (name) => {
   for (const language of supportedLanguageCodes) {
-    const page = await open(`/${name}`, { 'accept-language': `xx, ${language};q=0.8, en;q=0.1` })
+    const page = await openPage(`/${name}`, { 'accept-language': `xx, ${language};q=0.8, en;q=0.1` })
     expect(page.status).toBe(200)
     expect(page.headers.get('content-language')).toBe(language)
     expect(page.headers.get('content-security-policy')).toContain("frame-ancestors 'self'")
   }
-  expect(await (await open(`/${name}/?lang=fr`)).text()).toContain(siteTexts.fr.openApp)
-  expect(await (await open(`/${name}?hideHeaderAndFooter=true`)).text()).not.toContain('<header>')
+  expect(await (await openPage(`/${name}/?lang=fr`)).text()).toContain(siteTexts.fr.openApp)
+  expect(await (await openPage(`/${name}?hideHeaderAndFooter=true`)).text()).not.toContain('<header>')
 })
 
-test('a submitted idea appears among the designs of who sent it', async () => {
+test('a submitted idea appears among the designs of its author', async () => {
   const session = await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })
   const cookie = session.headers.get('set-cookie')!
   expect(cookie).toMatch(/HttpOnly; SameSite=Strict/)
@@ -93,9 +93,9 @@ test('a submitted idea appears among the designs of who sent it', async () => {
   const mocs = await reader.request(PublicUserMocs, { userId: user.id, first: 16, after: '', width: 327 })
   expect(mocs.public_user!.rbr_mocs!.edges).toMatchObject([{ name: '<i>Bo’s boat</i>', part_count: 42 }])
   const id = mocs.public_user!.rbr_mocs!.edges[0]!.id!
-  const { pom_buildable } = await reader.request(GetPocketIdea, { itemId: id, ...look })
+  const { pom_buildable } = await reader.request(GetPocketIdea, { itemId: id, ...pictureOptions })
   expect(pom_buildable).toMatchObject({ __typename: 'POMMoc', user: { id: user.id } })
-  expect(await (await open(`/ideas/${id}`)).text()).toContain(
+  expect(await (await openPage(`/ideas/${id}`)).text()).toContain(
     '<title>&lt;i&gt;Bo’s boat&lt;/i&gt; – Stavlin</title>',
   )
 
@@ -111,25 +111,30 @@ test('a submitted idea appears among the designs of who sent it', async () => {
   expect(all.public_user!.rbr_mocs!.edges.map((each) => each!.name)).toEqual(['Tower', '<i>Bo’s boat</i>'])
 })
 
-test('a half-written idea belongs to its phone, whoever signs in there before it is sent', async () => {
+test('a half-written idea belongs to the phone, even if a user signs in before submitting it', async () => {
   const answer = await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })
   const { uid, token } = (await answer.json()) as { uid: string; token: string }
   const cookie = answer.headers.get('set-cookie')!
-  const owner = async () => /data-owner="(.*)"/.exec(await (await open('/submit', { cookie })).text())?.[1]
+  const owner = async () =>
+    /data-owner="(.*)"/.exec(await (await openPage('/submit', { cookie })).text())?.[1]
   expect(await owner()).toBe(uid)
   const { token: targetToken } = await server.signIn()
   await new TestClient(server.url, token).request(MergeProfiles, { sourceToken: token, targetToken })
   expect(await owner()).toBe(uid)
 })
 
-test('links open the app and tell beforehand what they show', async () => {
+test('links open the app, and have a preview of what they show', async () => {
   const client = await server.signIn()
   await client.request(UpdateUserProfile, { username: 'worker.js' })
   const idea = [...world().ideas.values()].find(({ secret, author }) => !secret && author)!
-  const answer = await client.request(SaveUserCraft, { buildable_id: idea.id, image: await photo(), ...look })
+  const answer = await client.request(SaveUserCraft, {
+    buildable_id: idea.id,
+    image: await photo(),
+    ...pictureOptions,
+  })
   const postId = answer.save_pom_user_craft!.craft!.id
   const titleOf = async (path: string, language = 'en') => {
-    const page = await (await open(path, { 'accept-language': language })).text()
+    const page = await (await openPage(path, { 'accept-language': language })).text()
     return [/<title>(.*?)<\/title>/.exec(page)?.[1], /og:image" content="(.*?)"/.exec(page)?.[1]] as const
   }
 
@@ -139,7 +144,7 @@ test('links open the app and tell beforehand what they show', async () => {
   expect((await fetch(picture!.replaceAll('&amp;', '&'))).status).toBe(200)
   // Before its approval a photo is nobody's business.
   expect(await titleOf(`/posts/${postId}`)).toEqual(['Stavlin', undefined])
-  later = 61_000
+  clockOffsetMs = 61_000
   expect((await titleOf(`/posts/${postId}`))[1]).toContain('/pictures/photos/')
   const person = world().people[0]!
   for (const path of [`/${person.id}`, `/${person.username}`])
@@ -147,9 +152,9 @@ test('links open the app and tell beforehand what they show', async () => {
   const puzzle = [...world().ideas.values()].find(({ secret }) => secret)!
   for (const path of ['/workshop', '/ideas/none', `/ideas/${puzzle.id}`])
     expect((await titleOf(path))[0]).toBe('Stavlin')
-  expect(await (await open('/worker.js')).text()).toBe('work()')
+  expect(await (await openPage('/worker.js')).text()).toBe('work()')
   // Whoever follows a link to somebody who is gone hears so from the app.
   const accept = 'text/html,*/*;q=0.8'
-  expect(await (await open('/nobody.here', { accept })).text()).toContain('About the app')
-  expect((await open('/nobody.here')).status).toBe(404)
+  expect(await (await openPage('/nobody.here', { accept })).text()).toContain('About the app')
+  expect((await openPage('/nobody.here')).status).toBe(404)
 })

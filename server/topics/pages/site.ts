@@ -5,13 +5,13 @@ import { HttpError } from '../../http/errors'
 import type { Route } from '../../http/router'
 
 const resolve = createRequire(import.meta.url).resolve
-const fonts: Record<string, string> = {
+const fontFolders: Record<string, string> = {
   inter: dirname(resolve('@fontsource-variable/inter/opsz.css')),
   'geist-mono': dirname(resolve('@fontsource-variable/geist-mono/wght.css')),
 }
 
 /** What the pages are drawn with: the app's own tokens and font. */
-const files: Record<string, { type: string; parts: (string | URL)[] }> = {
+const siteFiles: Record<string, { type: string; parts: (string | URL)[] }> = {
   'site.css': {
     type: 'text/css; charset=utf-8',
     parts: [
@@ -28,20 +28,20 @@ export const siteRoutes: Route[] = [
   {
     path: '/site/:file',
     handle: async (_request, _services, { file }) => {
-      const known = Object.hasOwn(files, file!) ? files[file!] : undefined
-      if (!known) throw new HttpError(404, 'NOT_FOUND', 'There is no such file')
+      const found = Object.hasOwn(siteFiles, file!) ? siteFiles[file!] : undefined
+      if (!found) throw new HttpError(404, 'NOT_FOUND', 'There is no such file')
       const parts = await Promise.all(
-        known.parts.map((part) => readFile(new URL(part, import.meta.url), 'utf8')),
+        found.parts.map((part) => readFile(new URL(part, import.meta.url), 'utf8')),
       )
       return new Response(parts.join('\n'), {
-        headers: { 'Content-Type': known.type, 'Cache-Control': 'public, max-age=3600' },
+        headers: { 'Content-Type': found.type, 'Cache-Control': 'public, max-age=3600' },
       })
     },
   },
   {
     path: '/site/fonts/:font/*',
     handle: async (_request, _services, { font, rest }) => {
-      const folder = Object.hasOwn(fonts, font!) ? fonts[font!] : undefined
+      const folder = Object.hasOwn(fontFolders, font!) ? fontFolders[font!] : undefined
       if (!folder || !/^(\w+\.css|files\/[\w-]+\.woff2)$/.test(rest!))
         throw new HttpError(404, 'NOT_FOUND', 'There is no such file')
       const content = await readFile(join(folder, rest!)).catch(() => undefined)

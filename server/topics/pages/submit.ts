@@ -8,7 +8,7 @@ import type { Route } from '../../http/router'
 import { languageOf, translate, type LanguageCode } from '../../language'
 import type { Services } from '../../services'
 import { addDesign } from '../designs/design'
-import { profile } from '../people/profile'
+import { readProfile } from '../people/profile'
 import { html } from './html'
 import { pageResponse } from './layout'
 import { siteTexts } from './texts'
@@ -16,12 +16,12 @@ import { siteTexts } from './texts'
 const model = 'cheese-lifter'
 const maxPhotoBytes = 20 * 1024 * 1024
 
-const camera = html`<svg viewBox="0 0 24 24" aria-hidden="true">
+const cameraIcon = html`<svg viewBox="0 0 24 24" aria-hidden="true">
   <path d="M4 7h3.5L9 4.5h6L16.5 7H20a2 2 0 0 1 2 2v9a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V9a2 2 0 0 1 2-2z" />
   <circle cx="12" cy="13" r="3.5" />
 </svg>`
 
-const design = v.object({
+const designSchema = v.object({
   title: v.pipe(v.string(), v.trim(), v.nonEmpty(), v.maxLength(80)),
   genre: v.picklist(genres),
   partCount: v.pipe(v.string(), v.transform(Number), v.integer(), v.minValue(1), v.maxValue(100_000)),
@@ -63,14 +63,14 @@ export const submitRoutes: Route[] = [
       const language = languageOf(request)
       const texts = siteTexts[language].submit
       const form = request.isTooLarge ? undefined : request.readForm()
-      const fail = (message: string) => showForm(request, services, language, form?.texts, message)
+      const showError = (message: string) => showForm(request, services, language, form?.texts, message)
 
       const account = accountFromCookie(request, accounts)
-      if (!account) return fail(texts.signIn)
-      if (!form) return fail(texts.largePhoto)
-      if (profile(db, accounts.getOrCreateUser(account)).is_barred) return fail(texts.failed)
-      const given = v.safeParse(design, form.texts)
-      if (!given.success || !form.photo?.length) return fail(texts.incomplete)
+      if (!account) return showError(texts.signIn)
+      if (!form) return showError(texts.largePhoto)
+      if (readProfile(db, accounts.getOrCreateUser(account)).is_barred) return showError(texts.failed)
+      const parsed = v.safeParse(designSchema, form.texts)
+      if (!parsed.success || !form.photo?.length) return showError(texts.incomplete)
       const sender = { address: request.address, account }
       let picture: string
       try {
@@ -80,15 +80,15 @@ export const submitRoutes: Route[] = [
       } catch (error) {
         const code = error instanceof GraphQLError && error.extensions.code
         if (!code) console.error('The photo of an idea could not be saved:', error)
-        return fail(code === 'BAD_USER_INPUT' ? texts.badPhoto : texts.failed)
+        return showError(code === 'BAD_USER_INPUT' ? texts.badPhoto : texts.failed)
       }
       // Who has signed in meanwhile goes on as another user.
       const author = accounts.findUser(account)
       if (!author) {
         await pictures.removePhoto(picture)
-        return fail(texts.signIn)
+        return showError(texts.signIn)
       }
-      const idea = given.output
+      const idea = parsed.output
       const hash = createHash('sha256').update(JSON.stringify(idea)).update(form.photo).digest('base64url')
       if (!addDesign(db, { ...idea, picture, author }, now(), hash)) await pictures.removePhoto(picture)
 
@@ -104,7 +104,7 @@ function showForm(
   request: HttpRequest,
   services: Services,
   language: LanguageCode,
-  given: Readonly<Record<string, string>> = {},
+  values: Readonly<Record<string, string>> = {},
   message?: string,
 ): Promise<Response> {
   const texts = siteTexts[language].submit
@@ -119,16 +119,16 @@ function showForm(
           name="photo"
           accept="image/jpeg,image/png,image/webp"
           required
-          data-most-bytes="${maxPhotoBytes}"
+          data-max-bytes="${maxPhotoBytes}"
           data-too-large="${texts.largePhoto}"
         />
         <img alt="" hidden />
-        <b>${camera}${texts.photoHint}</b>
+        <b>${cameraIcon}${texts.photoHint}</b>
       </span>
     </label>
     <label>
       <span>${texts.name}</span>
-      <input name="title" maxlength="80" required autocomplete="off" value="${given.title}" />
+      <input name="title" maxlength="80" required autocomplete="off" value="${values.title}" />
     </label>
     <fieldset>
       <legend>${texts.genre}</legend>
@@ -141,7 +141,7 @@ function showForm(
                 name="genre"
                 value="${genre}"
                 required
-                ${given.genre === genre && 'checked'}
+                ${values.genre === genre && 'checked'}
               />
               <span>${translate(genre, language)}</span></label
             >`,
@@ -157,12 +157,12 @@ function showForm(
         min="1"
         max="100000"
         required
-        value="${given.partCount}"
+        value="${values.partCount}"
       />
     </label>
     <label>
       <span>${texts.notes}</span>
-      <textarea name="notes" maxlength="2000" rows="3">${given.notes}</textarea>
+      <textarea name="notes" maxlength="2000" rows="3">${values.notes}</textarea>
     </label>
     <p class="warning">${translate('Everyone will see it. Leave out faces and names', language)}</p>
     <button class="button">${texts.send}</button>

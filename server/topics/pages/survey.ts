@@ -6,7 +6,7 @@ import { html } from './html'
 import { pageResponse } from './layout'
 import { siteTexts } from './texts'
 
-const answers = v.object({
+const answersSchema = v.object({
   liking: v.pipe(v.string(), v.transform(Number), v.integer(), v.minValue(1), v.maxValue(5)),
   missing: v.pipe(v.string(), v.trim(), v.maxLength(2000)),
 })
@@ -47,12 +47,12 @@ export const surveyRoutes: Route[] = [
     path: '/survey',
     handle: (request, services) => {
       services.limits.limitReports(request.address)
-      const given = v.safeParse(answers, request.readForm().texts)
+      const parsed = v.safeParse(answersSchema, request.readForm().texts)
       const received = services.now().toISOString()
-      if (given.success)
-        writeLog(services, 'survey', [{ received, language: languageOf(request), ...given.output }])
+      if (parsed.success)
+        writeLog(services, 'survey', [{ received, language: languageOf(request), ...parsed.output }])
       const next = new URL(request.url)
-      if (given.success) next.searchParams.set('sent', '')
+      if (parsed.success) next.searchParams.set('sent', '')
       return new Response(null, { status: 303, headers: { Location: next.pathname + next.search } })
     },
   },

@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { readPage, type Page, type PageArguments } from '../../graphql/paging'
 import type { PomActivityKey } from '../../schema.generated'
 import { activityMessage } from './messages'
-import { profile } from './profile'
+import { readProfile } from './profile'
 
 /** What somebody did to a user. */
 export interface Activity {
@@ -31,7 +31,7 @@ export function notifyUser(context: Context, user: string, key: PomActivityKey, 
     now().toISOString(),
   )
   if (limits.mayNotify(user, `${userId} ${key} ${subject}`))
-    push.send(user, activityMessage(key, { id: userId, username: profile(db, userId).username }, subject))
+    push.send(user, activityMessage(key, { id: userId, username: readProfile(db, userId).username }, subject))
 }
 
 /** The signed-in user took it back. */

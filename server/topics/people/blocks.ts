@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
-import { findUser, profile } from './profile'
+import { findUser, readProfile } from './profile'
 
 type Viewer = Pick<Context, 'db' | 'userId'>
 
@@ -28,7 +28,7 @@ export function findBlockedName(
   const found = findUser(db, id, username)
   const isBlocked =
     found && db.get('select 1 from blocks where user_id = ? and blocked_id = ?', userId, found)
-  return isBlocked ? profile(db, found).username : null
+  return isBlocked ? readProfile(db, found).username : null
 }
 
 /** From now on neither of them sees the other. */
@@ -50,11 +50,11 @@ export function blockUser(context: Context, user: string): void {
 
 /** Ends what ties a user to those whom they do not see. */
 export function unlinkBlockedUsers(db: Database, user: string): void {
-  for (const [table, one, other] of [
+  for (const [table, userColumn, otherColumn] of [
     ['follows', 'follower_id', 'followed_id'],
     ['follows', 'followed_id', 'follower_id'],
     ['activities', 'user_id', 'actor_id'],
     ['activities', 'actor_id', 'user_id'],
   ])
-    db.run(`delete from ${table} where ${one} = ?1 and ${other} in (${hiddenUsersSql})`, user)
+    db.run(`delete from ${table} where ${userColumn} = ?1 and ${otherColumn} in (${hiddenUsersSql})`, user)
 }

@@ -49,23 +49,23 @@ export function followers(context: Context, user: string, page: PageArguments): 
 /** Newest first. */
 function readFollows(
   { db, userId }: Context,
-  list: string,
-  shown: 'follower_id' | 'followed_id',
-  given: 'follower_id' | 'followed_id',
+  listName: string,
+  listedColumn: 'follower_id' | 'followed_id',
+  ownerColumn: 'follower_id' | 'followed_id',
   user: string,
   args: PageArguments,
 ): Page<FollowEdge> {
-  const where = `${given} = ?2 and ${shown} not in (${hiddenUsersSql}) and ${given} not in (${hiddenUsersSql})`
+  const where = `${ownerColumn} = ?2 and ${listedColumn} not in (${hiddenUsersSql}) and ${ownerColumn} not in (${hiddenUsersSql})`
   const positionOf = (follow: Follow) => [follow.followed_at, follow.user]
   const page = readPage<Follow>(args, {
-    name: `${list}/${user}`,
+    name: `${listName}/${user}`,
     count: () =>
       db.get<{ count: number }>(`select count(*) count from follows where ${where}`, userId, user)!.count,
     read: (after, limit) =>
       db.all<Follow>(
-        `select ${shown} user, followed_at from follows
-         where ${where} and (followed_at, ${shown}) < (?3, ?4)
-         order by followed_at desc, ${shown} desc limit ?5`,
+        `select ${listedColumn} user, followed_at from follows
+         where ${where} and (followed_at, ${listedColumn}) < (?3, ?4)
+         order by followed_at desc, ${listedColumn} desc limit ?5`,
         userId,
         user,
         after?.[0] ?? '~',
@@ -77,7 +77,7 @@ function readFollows(
   return {
     ...page,
     edges: page.edges.map((follow) => ({
-      cursor: encodeCursor(`${list}/${user}`, positionOf(follow)),
+      cursor: encodeCursor(`${listName}/${user}`, positionOf(follow)),
       node: follow.user,
     })),
   }

@@ -6,7 +6,14 @@ import { findBlockedName, findVisibleUser } from './blocks'
 import { followers, followings, isFollowing, toggleFollow } from './follows'
 import { leaderboard } from './leaderboard'
 import { mergeUsers } from './merge'
-import { avatarOf, isAnonymous, isDefault, saveCountryIfUnset, profile, updateProfile } from './profile'
+import {
+  avatarOf,
+  isAnonymous,
+  isDefaultUser,
+  saveCountryIfUnset,
+  readProfile,
+  updateProfile,
+} from './profile'
 
 const maxPollLength = 2000
 /** Enough for the largest place that shows a face. */
@@ -220,21 +227,21 @@ export const people: Topic = {
 
     User: {
       id: (id) => id,
-      username: (id, _args, { db }) => profile(db, id).username,
-      country_code: (id, _args, { db }) => profile(db, id).country ?? 'US',
+      username: (id, _args, { db }) => readProfile(db, id).username,
+      country_code: (id, _args, { db }) => readProfile(db, id).country ?? 'US',
       is_current_user: (id, _args, { userId }) => id === userId,
-      is_default_user: (id, _args, { db }) => isDefault(db, id),
+      is_default_user: (id, _args, { db }) => isDefaultUser(db, id),
       is_anonymous: (id, _args, { db }) => isAnonymous(db, id),
-      is_blocked: (id, _args, { db }) => !!profile(db, id).is_barred,
+      is_blocked: (id, _args, { db }) => !!readProfile(db, id).is_barred,
       is_follower: (id, _args, { db, userId }) => isFollowing(db, id, userId),
       is_following: (id, _args, { db, userId }) => isFollowing(db, userId, id),
       profile_picture: (id, _args, { db, pictures, origin }) => {
-        const { picture } = profile(db, id)
+        const { picture } = readProfile(db, id)
         return picture ? pictures.getSizedPicture(origin, picture, pictureWidth) : null
       },
       avatar_image: (id, _args, { pictures, origin }) =>
         pictures.getSizedPicture(origin, avatarOf(id), pictureWidth),
-      can_publish: (id, _args, { db, userId }) => (id === userId ? !profile(db, id).is_barred : null),
+      can_publish: (id, _args, { db, userId }) => (id === userId ? !readProfile(db, id).is_barred : null),
       unviewed_notifications_count: (id, _args, context) =>
         id === context.userId ? countUnviewed(context) : null,
     },

@@ -9,39 +9,41 @@ interface Entry {
 }
 
 /** How many entries stand above and below the signed-in user. */
-const around = 2
+const neighboursPerSide = 2
 
 /**
  * SQL: what came into pockets in the month `?2`, without whom `?1` does not see. People of the brick world have no scans
  * that could be counted: they add the same number every day, and today is the `?3`rd.
  */
-const entries = `select user_id user, parts from monthly_parts
+const entriesSql = `select user_id user, parts from monthly_parts
     where month = ?2 and parts > 0 and user_id not in (${hiddenUsersSql})
   union all select id, parts_a_day * ?3 from users where parts_a_day > 0 and id not in (${hiddenUsersSql})`
 
 export function leaderboard(context: Context, args: PageArguments) {
   const { db, now, userId } = context
-  const values = [userId, now().toISOString().slice(0, 7), now().getUTCDate()]
+  const parameters = [userId, now().toISOString().slice(0, 7), now().getUTCDate()]
   const count = (condition = '') =>
-    db.get<{ count: number }>(`select count(*) count from (${entries}) ${condition}`, ...values)!.count
+    db.get<{ count: number }>(`select count(*) count from (${entriesSql}) ${condition}`, ...parameters)!.count
   const read = (start: number, limit: number): Entry[] =>
     db
       .all<{ user: string; parts: number }>(
-        `${entries} order by parts desc, user limit ?4 offset ?5`,
-        ...values,
+        `${entriesSql} order by parts desc, user limit ?4 offset ?5`,
+        ...parameters,
         limit,
         start,
       )
       .map(({ user, parts }, index) => ({ rank: start + index + 1, user, current_part_count: parts }))
-  const withTotal = (entry: Entry) => ({ ...entry, total_part_count: totalParts(context, entry.user) })
+  const withTotal = (entry: Entry) => ({ ...entry, total_part_count: countAllParts(context, entry.user) })
 
-  const own = `(select parts from monthly_parts where month = ?2 and user_id = ?1)`
-  const above = count(`where parts > coalesce(${own}, 0) or parts = ${own} and user < ?1`)
-  const start = Math.max(0, above - around)
-  const neighbors = read(start, above + around + 1 - start)
+  const ownPartsSql = `(select parts from monthly_parts where month = ?2 and user_id = ?1)`
+  const usersAbove = count(
+    `where parts > coalesce(${ownPartsSql}, 0) or parts = ${ownPartsSql} and user < ?1`,
+  )
+  const start = Math.max(0, usersAbove - neighboursPerSide)
+  const neighbors = read(start, usersAbove + neighboursPerSide + 1 - start)
   // Who has added nothing stands below all others.
   if (!neighbors.some(({ user }) => user === userId))
-    neighbors.push({ rank: above + 1, user: userId, current_part_count: 0 })
+    neighbors.push({ rank: usersAbove + 1, user: userId, current_part_count: 0 })
   const page = readPage(args, {
     name: 'leaderboard',
     count,
@@ -51,7 +53,7 @@ export function leaderboard(context: Context, args: PageArguments) {
   return { ...page, edges: page.edges.map(withTotal), neighbors: neighbors.map(withTotal) }
 }
 
-function totalParts({ db, now }: Context, user: string): number {
+function countAllParts({ db, now }: Context, user: string): number {
   return db.get<{ count: number }>(
     `select parts_a_day * cast(julianday(?) - julianday(created_at) + 60 as integer)
        + (select coalesce(sum(total_parts), 0) from scans where user_id = users.id and kind = 'pocket') count

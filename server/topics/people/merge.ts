@@ -2,10 +2,10 @@ import type { LanguageCode } from '../../language'
 import type { Database } from '../../store/database'
 import { mergePiles } from '../scans/pile'
 import { unlinkBlockedUsers } from './blocks'
-import { type Profile, profile } from './profile'
+import { type Profile, readProfile } from './profile'
 
 /** Where both have the same thing, that of `?1` stays; but not if `?2` has more of it, or has come further with it. */
-const surpassed = [
+const deleteSurpassedRows = [
   `delete from owned_sets where user_id = ?1 and exists (
      select 1 from owned_sets other where other.user_id = ?2 and other.set_num = owned_sets.set_num
        and other.count > owned_sets.count)`,
@@ -18,7 +18,7 @@ const surpassed = [
 ]
 
 /** What the two did to each other, `?1` would now have done to themselves. */
-const towardsThemselves = [
+const deleteSelfReferences = [
   'delete from follows where follower_id = ?1 and followed_id = ?1',
   'delete from activities where user_id = ?1 and actor_id = ?1',
   'delete from blocks where user_id = ?1 and blocked_id = ?1',
@@ -33,16 +33,17 @@ const towardsThemselves = [
  */
 export function mergeUsers(db: Database, from: string, to: string, language: LanguageCode): number | null {
   return db.transaction(() => {
-    for (const sql of surpassed) db.run(sql, to, from)
-    moveAll(db, from, to)
-    for (const sql of towardsThemselves) db.run(sql, to)
+    for (const sql of deleteSurpassedRows) db.run(sql, to, from)
+    moveRows(db, from, to)
+    for (const sql of deleteSelfReferences) db.run(sql, to)
     unlinkBlockedUsers(db, to)
 
-    const old = profile(db, from)
+    const oldProfile = readProfile(db, from)
     // With all that could not move. Their name is free from here on.
     db.run('delete from users where id = ?', from)
-    if (!old.has_own_name) db.run('insert into old_names (name, user_id) values (?, ?)', old.username, to)
-    completeProfile(db, to, old)
+    if (!oldProfile.has_own_name)
+      db.run('insert into old_names (name, user_id) values (?, ?)', oldProfile.username, to)
+    completeProfile(db, to, oldProfile)
     return mergePiles(db, to, language)
   })
 }
@@ -51,7 +52,7 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
  * In every table that refers to users. What `to` has as well, such as a like of the same post, can't move. Triggers keep
  * `monthly_parts` in step with the scans.
  */
-function moveAll(db: Database, from: string, to: string): void {
+function moveRows(db: Database, from: string, to: string): void {
   const references = db.all<{ table: string; column: string }>(
     `select tables.name as "table", keys."from" as "column"
      from sqlite_schema tables, pragma_foreign_key_list(tables.name) keys
@@ -64,17 +65,17 @@ function moveAll(db: Database, from: string, to: string): void {
 }
 
 /** With what the user has no own of. Nobody gets rid of a bar by moving. */
-function completeProfile(db: Database, user: string, old: Profile): void {
+function completeProfile(db: Database, user: string, oldProfile: Profile): void {
   db.run(
     'update users set picture = coalesce(picture, ?), is_barred = max(is_barred, ?) where id = ?',
-    old.picture,
-    old.is_barred,
+    oldProfile.picture,
+    oldProfile.is_barred,
     user,
   )
-  if (old.has_own_name)
+  if (oldProfile.has_own_name)
     db.run(
       'update users set username = ?, has_own_name = 1 where id = ? and not has_own_name',
-      old.username,
+      oldProfile.username,
       user,
     )
 }

@@ -35,17 +35,17 @@ import {
   type TestServer,
 } from '../../testing/test-server'
 
-const look = { width: 327, recreateAvatar: false }
+const pictureOptions = { width: 327, recreateAvatar: false }
 const idea = [...world().ideas.values()].find(({ secret }) => !secret)!
 
 let server: TestServer
 let image: string
-let later = 0
+let clockOffsetMs = 0
 beforeAll(async () => {
   const pieces = Array.from({ length: 40 }, () => '3001')
   server = await startTestServer({
     recogniser: fakeRecogniser(pieces),
-    now: () => new Date(Date.now() + later),
+    now: () => new Date(Date.now() + clockOffsetMs),
   })
   image = await photo()
 })
@@ -53,8 +53,8 @@ afterAll(() => server.close())
 
 async function newUser(): Promise<{ client: TestClient; id: string }> {
   const client = await server.signIn()
-  const answer = await client.request(GetOrCreateUserProfile, { countryCode: 'de', recreateAvatar: false })
-  return { client, id: answer.get_or_create_user!.user.id! }
+  const response = await client.request(GetOrCreateUserProfile, { countryCode: 'de', recreateAvatar: false })
+  return { client, id: response.get_or_create_user!.user.id! }
 }
 
 async function profileOf(client: TestClient, id: string) {
@@ -62,54 +62,60 @@ async function profileOf(client: TestClient, id: string) {
     .public_user
 }
 
-function change(client: TestClient, changes: Parameters<typeof client.request>[1] & object) {
+function updateProfile(client: TestClient, changes: Parameters<typeof client.request>[1] & object) {
   return client.request(UpdateUserProfile, { recreateAvatar: false, validateOnly: false, ...changes })
 }
 
 async function post(client: TestClient): Promise<string> {
   const image = await photo()
-  const answer = await client.request(SaveUserCraft, { buildable_id: idea.id, image, ...look })
-  later += 61_000
-  return answer.save_pom_user_craft!.craft!.id
+  const response = await client.request(SaveUserCraft, { buildable_id: idea.id, image, ...pictureOptions })
+  clockOffsetMs += 61_000
+  return response.save_pom_user_craft!.craft!.id
 }
 
-test('a name belongs to one user, whatever its case, and leads nowhere else', async () => {
+test('a username belongs to one user, in upper or lower case, and can not be the address of a page', async () => {
   const [{ client, id }, other] = [await newUser(), await newUser()]
   expect(await profileOf(client, id)).toMatchObject({ is_default_user: true, country_code: 'DE' })
-  await change(client, { username: 'Anna.B_1' })
+  await updateProfile(client, { username: 'Anna.B_1' })
   expect(await profileOf(other.client, id)).toMatchObject({ username: 'Anna.B_1', is_default_user: false })
   for (const taken of ['anna.b_1', world().people[0]!.username, 'about'])
-    await expect(change(other.client, { username: taken })).rejects.toThrow('already exists')
+    await expect(updateProfile(other.client, { username: taken })).rejects.toThrow('already exists')
   for (const wrong of ['', '12345', 'a b', '<b>', 'x'.repeat(31), 'ä'])
-    await expect(change(other.client, { username: wrong })).rejects.toThrow('BAD_USER_INPUT')
-  await change(client, { username: 'anna.b_1' })
-  await change(other.client, { username: 'nobody', validateOnly: true })
+    await expect(updateProfile(other.client, { username: wrong })).rejects.toThrow('BAD_USER_INPUT')
+  await updateProfile(client, { username: 'anna.b_1' })
+  await updateProfile(other.client, { username: 'nobody', validateOnly: true })
   expect((await profileOf(client, other.id))!.username).not.toBe('nobody')
 })
 
-test('a name that the server gave leads on, and one that somebody has typed ends when it changes', async () => {
-  const [one, other, reader] = [await newUser(), await newUser(), await newUser()]
-  const given = async ({ id }: typeof one) => (await profileOf(reader.client, id))!.username!
-  const [ofOne, ofOther] = [await given(one), await given(other)]
-  const leadsTo = async (username: string) => {
-    const who = { userId: '', username, recreateAvatar: false }
-    return (await reader.client.request(GetPublicUserProfile, who)).public_user?.id
+test('links with a generated username work after it has changed, but not those with a chosen one', async () => {
+  const [firstUser, secondUser, reader] = [await newUser(), await newUser(), await newUser()]
+  const usernameOf = async ({ id }: typeof firstUser) => (await profileOf(reader.client, id))!.username!
+  const [firstName, secondName] = [await usernameOf(firstUser), await usernameOf(secondUser)]
+  const findIdByName = async (username: string) => {
+    const variables = { userId: '', username, recreateAvatar: false }
+    return (await reader.client.request(GetPublicUserProfile, variables)).public_user?.id
   }
-  for (const username of ['anna.mueller', 'owl.builder']) await change(one.client, { username })
-  expect(await Promise.all([ofOne, 'OWL.builder', 'anna.mueller'].map(leadsTo))).toEqual([
-    one.id,
-    one.id,
+  for (const username of ['anna.mueller', 'owl.builder']) await updateProfile(firstUser.client, { username })
+  expect(await Promise.all([firstName, 'OWL.builder', 'anna.mueller'].map(findIdByName))).toEqual([
+    firstUser.id,
+    firstUser.id,
     undefined,
   ])
 
   // Two accounts of one person become one.
-  await one.client.request(MergeProfiles, { sourceToken: other.client.token, targetToken: one.client.token })
-  const third = await newUser()
-  await change(third.client, { username: 'ben.mueller' })
-  await one.client.request(MergeProfiles, { sourceToken: third.client.token, targetToken: one.client.token })
-  expect(await Promise.all([ofOther, 'ben.mueller'].map(leadsTo))).toEqual([one.id, undefined])
-  await one.client.request(DeleteAccount, {})
-  for (const name of [ofOne, ofOther, 'owl.builder']) expect(await leadsTo(name)).toBeUndefined()
+  await firstUser.client.request(MergeProfiles, {
+    sourceToken: secondUser.client.token,
+    targetToken: firstUser.client.token,
+  })
+  const thirdUser = await newUser()
+  await updateProfile(thirdUser.client, { username: 'ben.mueller' })
+  await firstUser.client.request(MergeProfiles, {
+    sourceToken: thirdUser.client.token,
+    targetToken: firstUser.client.token,
+  })
+  expect(await Promise.all([secondName, 'ben.mueller'].map(findIdByName))).toEqual([firstUser.id, undefined])
+  await firstUser.client.request(DeleteAccount, {})
+  for (const name of [firstName, secondName, 'owl.builder']) expect(await findIdByName(name)).toBeUndefined()
 })
 
 test.each<[string, (client: TestClient) => Promise<unknown>]>([
@@ -117,62 +123,65 @@ test.each<[string, (client: TestClient) => Promise<unknown>]>([
   ['a photo of a build', post],
   ['a saved idea', (client) => client.request(TogglePomFavorite, { id: idea.id })],
   ['a follow', (client) => client.request(ToggleFollowUser, { userId: world().people[0]!.id })],
-])('who never signed in is somebody from %s on, and can delete it', async (_what, leave) => {
-  const { client, id } = await newUser()
-  const isDefault = async () => (await profileOf(client, id))!.is_default_user
-  expect(await isDefault()).toBe(true)
-  await leave(client)
-  expect(await isDefault()).toBe(false)
-  await client.request(DeleteAccount, {})
-  expect(await profileOf(client, id)).toBeNull()
-})
+])(
+  'users who have never signed in stop being default users after %s, and can delete their account',
+  async (_what, leave) => {
+    const { client, id } = await newUser()
+    const isDefault = async () => (await profileOf(client, id))!.is_default_user
+    expect(await isDefault()).toBe(true)
+    await leave(client)
+    expect(await isDefault()).toBe(false)
+    await client.request(DeleteAccount, {})
+    expect(await profileOf(client, id)).toBeNull()
+  },
+)
 
-test('a profile picture is kept, replaced and removed with its file; who is barred shows nothing new', async () => {
+test('a profile picture can be saved and removed with its file, but not by a barred user', async () => {
   const { client, id } = await newUser()
-  await change(client, { profilePicture: image })
+  await updateProfile(client, { profilePicture: image })
   const { url } = (await profileOf(client, id))!.profile_picture!
   expect((await fetch(url!)).status).toBe(200)
-  await expect(change(client, { profilePicture: 'bm8gcGhvdG8=' })).rejects.toThrow('BAD_USER_INPUT')
+  await expect(updateProfile(client, { profilePicture: 'bm8gcGhvdG8=' })).rejects.toThrow('BAD_USER_INPUT')
   expect((await profileOf(client, id))!.profile_picture!.url).toBe(url)
-  await change(client, { profilePicture: '' })
+  await updateProfile(client, { profilePicture: '' })
   expect((await profileOf(client, id))!.profile_picture).toBeNull()
   expect((await fetch(url!)).status).toBe(404)
 
   server.services.db.run('update users set is_barred = 1 where id = ?', id)
   for (const shown of [{ profilePicture: image }, { username: 'me.again' }])
-    await expect(change(client, shown)).rejects.toThrow('FORBIDDEN')
+    await expect(updateProfile(client, shown)).rejects.toThrow('FORBIDDEN')
 })
 
-test('follows move both lists, the flags and the notifications, and can be taken back', async () => {
+test('following a user changes both lists, the flags and the notifications, until it is undone', async () => {
   const [anna, ben] = [await newUser(), await newUser()]
-  const totals = async () => {
+  const countFollows = async () => {
     const list = { userId: ben.id, limit: 0, cursor: '', recreateAvatar: false }
     const { user_followers } = await anna.client.request(GetUserFollowers, list)
     const { user_following } = await anna.client.request(GetUserFollowings, { ...list, userId: anna.id })
     expect(user_followers!.edges).toEqual([])
     return [user_followers!.totalCount, user_following!.totalCount]
   }
-  const unviewed = async () => {
-    const answer = await ben.client.request(GetUserUnviewedNotificationsCount, { countryCode: 'US' })
-    return answer.get_or_create_user!.user.unviewed_notifications_count
+  const countUnviewed = async () => {
+    const response = await ben.client.request(GetUserUnviewedNotificationsCount, { countryCode: 'US' })
+    return response.get_or_create_user!.user.unviewed_notifications_count
   }
   const followed = await anna.client.request(ToggleFollowUser, { userId: ben.id, recreateAvatar: false })
   expect(followed.toggle_follow_user!.user.is_following).toBe(true)
   expect(await profileOf(ben.client, anna.id)).toMatchObject({ is_follower: true, is_following: false })
-  expect([await totals(), await unviewed()]).toEqual([[1, 1], 1])
+  expect([await countFollows(), await countUnviewed()]).toEqual([[1, 1], 1])
 
   await anna.client.request(ToggleCraftLike, { craft_id: await post(ben.client) })
-  const feed = { cursor: '0', limit: 16, ...look }
+  const feed = { cursor: '0', limit: 16, ...pictureOptions }
   const { rbr_activity_feed } = await ben.client.request(GetActivityFeed, feed)
   expect(rbr_activity_feed!.edges.map((entry) => entry!.__typename)).toEqual([
     'POMLikeNotification',
     'POMFollowNotification',
   ])
   await ben.client.request(BulkNotifications, { recreateAvatar: false })
-  expect(await unviewed()).toBe(0)
+  expect(await countUnviewed()).toBe(0)
 
   await anna.client.request(ToggleFollowUser, { userId: ben.id, recreateAvatar: false })
-  expect([await totals(), await unviewed()]).toEqual([[0, 0], 0])
+  expect([await countFollows(), await countUnviewed()]).toEqual([[0, 0], 0])
   expect((await ben.client.request(GetActivityFeed, feed)).rbr_activity_feed!.totalCount).toBe(1)
   for (const userId of [anna.id, '1', 'x'])
     await expect(anna.client.request(ToggleFollowUser, { userId })).rejects.toThrow(
@@ -180,7 +189,7 @@ test('follows move both lists, the flags and the notifications, and can be taken
     )
 })
 
-test('follow lists page without gaps', async () => {
+test('the pages of a follow list have no gaps', async () => {
   const { client } = await newUser()
   const star = world().people.find(({ username }) => followersOf(username).length > 3)!
   const names: string[] = []
@@ -198,49 +207,52 @@ function followersOf(username: string): string[] {
   return world().people.flatMap((person) => (person.follows.includes(username) ? [person.username] : []))
 }
 
-test('the leaderboard counts what came into pockets in this month', async () => {
+test('the leaderboard counts the parts that were added to pockets this month', async () => {
   const { client, id } = await newUser()
-  const board = async (pageSize: number, cursor?: string) =>
+  const readLeaderboard = async (pageSize: number, cursor?: string) =>
     (await client.request(GetLeaderBoard, { pageSize, cursor, recreateAvatar: false })).scan_leaderboard!
-  const own = (entries: Awaited<ReturnType<typeof board>>['neighbors']) =>
+  const findOwnEntry = (entries: Awaited<ReturnType<typeof readLeaderboard>>['neighbors']) =>
     entries!.find((entry) => entry!.user!.id === id)
-  const before = await board(1)
-  expect(own(before.neighbors)).toMatchObject({ rank: before.totalCount! + 1, current_part_count: 0 })
+  const before = await readLeaderboard(1)
+  expect(findOwnEntry(before.neighbors)).toMatchObject({
+    rank: before.totalCount! + 1,
+    current_part_count: 0,
+  })
 
   let scanId = ''
   for (const scan_type of ['POM', 'CURRENT', 'POM'] as const) {
     await client.request(SaveScanDraft, { image, is_demo: false, width: 327 })
     scanId = (await client.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
   }
-  const after = await board(50)
+  const after = await readLeaderboard(50)
   const counts = after.edges.map((entry) => entry!.current_part_count)
-  expect(own(after.neighbors)).toMatchObject({ current_part_count: 80, total_part_count: 80 })
+  expect(findOwnEntry(after.neighbors)).toMatchObject({ current_part_count: 80, total_part_count: 80 })
   expect(counts).toEqual(counts.toSorted((a, b) => b - a))
   expect(after.edges.map((entry) => entry!.rank)).toEqual(counts.map((_, index) => index + 1))
-  const start = await board(5)
-  const rest = await board(100, start.pageInfo.endCursor!)
+  const start = await readLeaderboard(5)
+  const rest = await readLeaderboard(100, start.pageInfo.endCursor!)
   expect([...start.edges, ...rest.edges]).toEqual(after.edges)
 
   // What is thrown away, or goes with the user to another account, is counted once.
   await client.request(PomDeleteScan, { scanId })
   const next = await newUser()
   await next.client.request(MergeProfiles, { sourceToken: client.token, targetToken: next.client.token })
-  const moved = await board(50)
+  const moved = await readLeaderboard(50)
   expect(moved.edges.filter((entry) => entry!.user!.id === next.id)).toMatchObject([
     { current_part_count: 40, total_part_count: 40 },
   ])
   expect(moved.totalCount).toBe(after.totalCount)
 
-  later += 32 * 24 * 3_600_000
+  clockOffsetMs += 32 * 24 * 3_600_000
   const fresh = await server.signIn()
   const { scan_leaderboard } = await fresh.request(GetLeaderBoard, { pageSize: 50 })
   expect(scan_leaderboard!.edges.some((entry) => entry!.user!.id === next.id)).toBe(false)
 })
 
-test('a merged account brings all it has and is gone', async () => {
+test('merging an account moves all its data and deletes it', async () => {
   const [old, next, fan] = [await newUser(), await newUser(), await newUser()]
   const [first, second] = [await post(old.client), await post(next.client)]
-  await change(old.client, { username: 'old_name', profilePicture: image })
+  await updateProfile(old.client, { username: 'old_name', profilePicture: image })
   for (const craft_id of [first, second]) await fan.client.request(ToggleCraftLike, { craft_id })
   for (const userId of [old.id, next.id]) await fan.client.request(ToggleFollowUser, { userId })
   await next.client.request(ToggleFollowUser, { userId: old.id })
@@ -256,7 +268,7 @@ test('a merged account brings all it has and is gone', async () => {
   const merged = await profileOf(fan.client, next.id)
   expect(merged).toMatchObject({ username: 'old_name', is_following: true })
   expect((await fetch(merged!.profile_picture!.url!)).status).toBe(200)
-  const { user } = await next.client.request(GetUserCrafts, { pageSize: 9999, cursor: '', ...look })
+  const { user } = await next.client.request(GetUserCrafts, { pageSize: 9999, cursor: '', ...pictureOptions })
   expect(user!.rbr_crafts!.edges.map((craft) => [craft!.id, craft!.like_count])).toEqual([
     [second, 1],
     [first, 1],
@@ -267,7 +279,7 @@ test('a merged account brings all it has and is gone', async () => {
   expect(again.merge_profiles!.target_user!.id).toBe(next.id)
 })
 
-test('who blocks somebody is hidden from them as well', async () => {
+test('blocking hides both users from each other', async () => {
   const [anna, ben] = [await newUser(), await newUser()]
   const posts = [await post(anna.client), await post(ben.client)]
   await anna.client.request(ToggleFollowUser, { userId: ben.id })
@@ -281,39 +293,45 @@ test('who blocks somebody is hidden from them as well', async () => {
   ] as const) {
     const { client } = one
     expect(await profileOf(client, other.id)).toBeNull()
-    expect((await client.request(GetPublicUserCraft, { craft_id: otherPost, ...look })).user_craft).toBeNull()
+    expect(
+      (await client.request(GetPublicUserCraft, { craft_id: otherPost, ...pictureOptions })).user_craft,
+    ).toBeNull()
     await expect(client.request(ToggleFollowUser, { userId: other.id })).rejects.toThrow('NOT_FOUND')
     await expect(client.request(ToggleCraftLike, { craft_id: otherPost })).rejects.toThrow('NOT_FOUND')
     const list = { userId: one.id, limit: 9, cursor: '', recreateAvatar: false }
     expect((await client.request(GetUserFollowers, list)).user_followers!.totalCount).toBe(0)
     expect((await client.request(GetUserFollowings, list)).user_following!.totalCount).toBe(0)
-    const { rbr_activity_feed } = await client.request(GetActivityFeed, { cursor: '0', limit: 16, ...look })
+    const { rbr_activity_feed } = await client.request(GetActivityFeed, {
+      cursor: '0',
+      limit: 16,
+      ...pictureOptions,
+    })
     expect(rbr_activity_feed!.edges).toEqual([])
   }
 
   // Who did it is told why there is nobody.
-  const whom = (client: TestClient, userId: string) =>
+  const openProfile = (client: TestClient, userId: string) =>
     client.request(GetPublicUserProfile, { userId, username: '', recreateAvatar: false })
-  expect((await whom(anna.client, ben.id)).blocked_username).toBe(
+  expect((await openProfile(anna.client, ben.id)).blocked_username).toBe(
     (await profileOf(ben.client, ben.id))!.username,
   )
-  expect((await whom(ben.client, anna.id)).blocked_username).toBeNull()
+  expect((await openProfile(ben.client, anna.id)).blocked_username).toBeNull()
 
   // Nor does the account know of them that hers becomes part of.
   const next = await newUser()
   await ben.client.request(ToggleFollowUser, { userId: next.id })
   const tokens = { sourceToken: anna.client.token, targetToken: next.client.token }
   await next.client.request(MergeProfiles, tokens)
-  const news = await next.client.request(GetActivityFeed, { cursor: '0', limit: 16, ...look })
+  const news = await next.client.request(GetActivityFeed, { cursor: '0', limit: 16, ...pictureOptions })
   expect(news.rbr_activity_feed!.edges).toEqual([])
 })
 
-test('a deleted account takes its photos, likes and follows along', async () => {
+test('deleting an account also deletes its photos, likes and follows', async () => {
   const [gone, fan] = [await newUser(), await newUser()]
   const liked = await post(fan.client)
   const craft_id = await post(gone.client)
-  await change(gone.client, { profilePicture: image })
-  const shown = (await fan.client.request(GetPublicUserCraft, { craft_id, ...look })).user_craft!
+  await updateProfile(gone.client, { profilePicture: image })
+  const shown = (await fan.client.request(GetPublicUserCraft, { craft_id, ...pictureOptions })).user_craft!
   const photos = [shown.media.main_image!.url!, shown.author!.profile_picture!.url!]
   for (const url of photos) expect((await fetch(url)).status).toBe(200)
   await gone.client.request(ToggleCraftLike, { craft_id: liked })
@@ -323,12 +341,14 @@ test('a deleted account takes its photos, likes and follows along', async () => 
   for (const url of photos) expect((await fetch(url)).status).toBe(404)
 
   expect(await profileOf(fan.client, gone.id)).toBeNull()
-  expect((await fan.client.request(GetPublicUserCraft, { craft_id, ...look })).user_craft).toBeNull()
-  const { user_craft } = await fan.client.request(GetPublicUserCraft, { craft_id: liked, ...look })
+  expect(
+    (await fan.client.request(GetPublicUserCraft, { craft_id, ...pictureOptions })).user_craft,
+  ).toBeNull()
+  const { user_craft } = await fan.client.request(GetPublicUserCraft, { craft_id: liked, ...pictureOptions })
   expect(user_craft!.like_count).toBe(0)
   const followers = await fan.client.request(GetUserFollowers, { userId: fan.id, limit: 0, cursor: '' })
   expect(followers.user_followers!.totalCount).toBe(0)
-  const feed = await fan.client.request(GetActivityFeed, { cursor: '0', limit: 16, ...look })
+  const feed = await fan.client.request(GetActivityFeed, { cursor: '0', limit: 16, ...pictureOptions })
   expect(feed.rbr_activity_feed!.edges).toEqual([])
   // The same sign-in begins anew.
   const { user } = (await gone.client.sendQuery('{ user { id } }')).data as { user: { id: string } }

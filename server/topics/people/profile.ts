@@ -23,7 +23,7 @@ const countryPattern = /^[a-z]{2}$/i
 /** Pages of our own, which a link to a profile must not lead to. */
 const reservedNames = ['.', '..', 'about', 'classes', 'errors', 'eula', 'push', 'submit', 'survey']
 
-export function profile(db: Database, id: string): Profile {
+export function readProfile(db: Database, id: string): Profile {
   const found = db.get<Profile>(
     'select username, country, picture, has_own_name, is_barred from users where id = ?',
     id,
@@ -40,11 +40,12 @@ export function findUser(
 ): string | null {
   if (id) return db.get<{ id: string }>('select id from users where id = ?', id)?.id ?? null
   const name = username ?? ''
-  const before = () => db.get<{ id: string }>('select user_id id from old_names where name = ?', name)?.id
-  return ownerOf(db, name) ?? before() ?? null
+  const findByOldName = () =>
+    db.get<{ id: string }>('select user_id id from old_names where name = ?', name)?.id
+  return findUserByName(db, name) ?? findByOldName() ?? null
 }
 
-function ownerOf(db: Database, name: string): string | undefined {
+function findUserByName(db: Database, name: string): string | undefined {
   return db.get<{ id: string }>('select id from users where username = ?', name)?.id
 }
 
@@ -54,7 +55,7 @@ export function isAnonymous(db: Database, id: string): boolean {
 }
 
 /** SQL: whether the user `?1` has left anything here that a deleted account would take along. */
-const hasLeftSomething = `select 1 where ${[
+const hasSavedAnythingSql = `select 1 where ${[
   'scans where user_id',
   'posts where author_id',
   'designs where author_id',
@@ -69,12 +70,12 @@ const hasLeftSomething = `select 1 where ${[
   .join(' or ')}`
 
 /** Nobody in particular yet. Who has signed in becomes somebody by a name of their own, all others by what they do. */
-export function isDefault(db: Database, id: string): boolean {
-  return !profile(db, id).has_own_name && !(isAnonymous(db, id) && db.get(hasLeftSomething, id))
+export function isDefaultUser(db: Database, id: string): boolean {
+  return !readProfile(db, id).has_own_name && !(isAnonymous(db, id) && db.get(hasSavedAnythingSql, id))
 }
 
 export function assertNotBarred({ db, userId }: Pick<Context, 'db' | 'userId'>): void {
-  if (profile(db, userId).is_barred)
+  if (readProfile(db, userId).is_barred)
     throw new GraphQLError('This user is barred from publishing', { extensions: { code: 'FORBIDDEN' } })
 }
 
@@ -97,7 +98,7 @@ export async function updateProfile(
 ): Promise<void> {
   const { db, pictures } = context
   const { username, country_code: country, profile_picture: photo } = changes
-  if (username != null) checkName(context, username)
+  if (username != null) validateUsername(context, username)
   if (country != null && !countryPattern.test(country)) throw badInput('A country has two letters')
   if (changes.validate_only) return
   if (username != null || photo) assertNotBarred(context)
@@ -105,21 +106,21 @@ export async function updateProfile(
   const picture = photo ? await saveUserPhoto(context, readUploadedPhoto(context, photo)) : null
   const { userId } = context
   // Somebody else may have taken the name while the photo was read.
-  if (username != null) checkName(context, username)
-  const old = profile(db, userId).picture
+  if (username != null) validateUsername(context, username)
+  const oldPicture = readProfile(db, userId).picture
   db.transaction(() => {
     if (photo != null) db.run('update users set picture = ? where id = ?', picture, userId)
     if (country != null) db.run('update users set country = ? where id = ?', country.toUpperCase(), userId)
     if (username != null)
       db.run('update users set username = ?, has_own_name = 1 where id = ?', username, userId)
   })
-  if (photo != null && old) await pictures.removePhoto(old)
+  if (photo != null && oldPicture) await pictures.removePhoto(oldPicture)
 }
 
-function checkName({ db, userId }: Context, name: string): void {
+function validateUsername({ db, userId }: Context, name: string): void {
   if (!namePattern.test(name) || !/[a-z_.]/i.test(name))
     throw badInput('A user name has up to 30 letters, digits, dots and underscores, and not only digits')
-  const owner = ownerOf(db, name)
+  const owner = findUserByName(db, name)
   if (reservedNames.includes(name.toLowerCase()) || (owner && owner !== userId))
     throw badInput(`The name ${name} already exists`)
 }

@@ -196,7 +196,7 @@ test('the first puzzle is explained with its own bricks, but without its outline
   expect((await fetch(`${server.url}/puzzles/none/lesson/2.webp`)).status).toBe(404)
 })
 
-test('draws a lesson picture without waiting for all those that another client requests', async () => {
+test('a lesson picture does not wait for all those that another client requests', async () => {
   const request = async (address: string, id: string, step: number) => {
     const httpRequest = new HttpRequest('GET', server.url, new Headers(), address)
     return lessonRoute.handle(httpRequest, server.services, { id, step: `${step}.webp` })

@@ -57,14 +57,14 @@ export const partsServiceColours: Record<string, number> = {
  * nearest that bricks are made in.
  */
 export function findNearestColour(rgb: string, family: string, isTransparent: boolean): Colour {
-  const shown = JSON.parse(rgb) as number[]
-  const possible = [...world().colours.values()].filter(({ transparent }) => transparent === isTransparent)
-  const related = possible.filter((colour) => colour.family === family)
+  const photographed = JSON.parse(rgb) as number[]
+  const candidates = [...world().colours.values()].filter(({ transparent }) => transparent === isTransparent)
+  const sameFamily = candidates.filter((colour) => colour.family === family)
   let nearest: Colour | undefined
-  let smallest = Infinity
-  for (const colour of related.length > 0 ? related : possible) {
-    const distance = colour.rgb.reduce((sum, value, at) => sum + (value - (shown[at] ?? 0)) ** 2, 0)
-    if (distance < smallest) [nearest, smallest] = [colour, distance]
+  let smallestDistance = Infinity
+  for (const colour of sameFamily.length > 0 ? sameFamily : candidates) {
+    const distance = colour.rgb.reduce((sum, value, at) => sum + (value - (photographed[at] ?? 0)) ** 2, 0)
+    if (distance < smallestDistance) [nearest, smallestDistance] = [colour, distance]
   }
   return nearest!
 }

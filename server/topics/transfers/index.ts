@@ -4,9 +4,9 @@ import { TimeSlicedTask } from '../../time-sliced-task'
 import { toApiScan } from '../scans/scan'
 import type { Topic } from '../topic'
 import { layouts, PartList, type ExportedPart } from './part-list'
-import { acceptTransfer, cancelTransfer, offeredScans, offerScans, findPreviewId } from './transfer'
+import { acceptTransfer, cancelTransfer, findOfferedScans, offerScans, findPreviewId } from './transfer'
 
-const noParts = ['not_part', 'other_part', 'trash_bbox']
+const nonPartNumbers = ['not_part', 'other_part', 'trash_bbox']
 
 const partListRoute: Route = {
   path: '/pom-partlist-export/:layout',
@@ -31,14 +31,14 @@ const partListRoute: Route = {
          where scans.id = ? and is_available = 1 and part_num not in (select value from json_each(?))
          order by part_num, color_name`,
         id,
-        JSON.stringify(noParts),
+        JSON.stringify(nonPartNumbers),
       )
       for (const piece of pieces) list.add(piece)
     }
     return new Response(String(list), {
       headers: {
         'Content-Type': 'text/csv; charset=utf-8',
-        'Content-Disposition': `attachment; filename="${layout.file}"`,
+        'Content-Disposition': `attachment; filename="${layout.fileName}"`,
         'Cache-Control': 'no-store',
       },
     })
@@ -61,7 +61,7 @@ export const transfers: Topic = {
   resolvers: {
     Query: {
       preview_id: (_root, { export_id }, context) => findPreviewId(context, export_id),
-      scans_export_preview: (_root, { export_id }, { db }) => offeredScans(db, export_id).map(toApiScan),
+      scans_export_preview: (_root, { export_id }, { db }) => findOfferedScans(db, export_id).map(toApiScan),
     },
     Mutation: {
       declare_scans_export: (_root, { scan_ids }, context) => {

@@ -16,10 +16,10 @@ export interface ExportedPart {
 type Cell = string | number
 
 /** Stands for any colour at the parts services. */
-const anyColour = 9999
+const anyColourNumber = 9999
 
 interface Layout {
-  readonly file: string
+  readonly fileName: string
   readonly header: string
   readonly toRow: (piece: ExportedPart) => readonly Cell[]
 }
@@ -27,7 +27,7 @@ interface Layout {
 /** Both layouts; the names are part of the address. */
 export const layouts: Readonly<Record<string, Layout>> = {
   vurorevizi: {
-    file: 'vurorevizi-parts.csv',
+    fileName: 'vurorevizi-parts.csv',
     // The mark at the beginning tells spreadsheets that names may hold any letter.
     header: '\uFEFFScan number,Scan name,Scan date,Part,Part name,Category,Color,Quantity',
     toRow: (piece) => {
@@ -44,9 +44,9 @@ export const layouts: Readonly<Record<string, Layout>> = {
     },
   },
   rebrickable: {
-    file: 'vurorevizi-to-rebrickable-parts.csv',
+    fileName: 'vurorevizi-to-rebrickable-parts.csv',
     header: 'Part,Color,Quantity',
-    toRow: (piece) => [piece.part_num, partsServiceColours[colourOf(piece)] ?? anyColour],
+    toRow: (piece) => [piece.part_num, partsServiceColours[colourOf(piece)] ?? anyColourNumber],
   },
 }
 
@@ -57,7 +57,7 @@ export class PartList {
   constructor(private readonly layout: Layout) {}
 
   add(piece: ExportedPart): void {
-    const row = this.layout.toRow(piece).map(writeCell).join(',')
+    const row = this.layout.toRow(piece).map(toCsvCell).join(',')
     this.#rows.set(row, (this.#rows.get(row) ?? 0) + 1)
   }
 
@@ -72,7 +72,7 @@ function colourOf({ color, color_name, is_transparent }: ExportedPart): string {
 }
 
 /** A text that a spreadsheet would run as a formula gets an apostrophe in front. */
-function writeCell(cell: Cell): string {
+function toCsvCell(cell: Cell): string {
   if (typeof cell === 'number') return String(cell)
   const text = /^[=+\-@\t\r]/.test(cell) ? `'${cell}` : cell
   return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text

@@ -15,9 +15,9 @@ interface Transfer {
   readonly receiver_id: string | null
 }
 
-export function offerScans(context: Context, given: readonly (string | null)[]): Transfer {
+export function offerScans(context: Context, scanIds: readonly (string | null)[]): Transfer {
   const { db, userId, now } = context
-  const ids = [...new Set(given)].filter((id) => id !== null)
+  const ids = [...new Set(scanIds)].filter((id) => id !== null)
   if (!ids.length) throw badInput('No scans are given')
   for (const scan of ids.map((id) => findOwnScan(context, id))) {
     if (scan.kind !== 'pocket') throw badInput('Only pockets can be offered to others')
@@ -40,14 +40,18 @@ export function offerScans(context: Context, given: readonly (string | null)[]):
 /** Answers how many scans are no longer offered. */
 export function cancelTransfer({ db, userId }: Context, id: string): number {
   return db.transaction(() => {
-    const freed = db.run('update scans set export_id = null where export_id = ? and user_id = ?', id, userId)
+    const cancelledCount = db.run(
+      'update scans set export_id = null where export_id = ? and user_id = ?',
+      id,
+      userId,
+    )
     db.run('delete from transfers where id = ? and sender_id = ? and receiver_id is null', id, userId)
-    return freed
+    return cancelledCount
   })
 }
 
 /** Whoever has the id may look: it was given to them. */
-export function offeredScans(db: Database, id: string): ScanRow[] {
+export function findOfferedScans(db: Database, id: string): ScanRow[] {
   const scans = db.all<ScanRow>('select * from scans where export_id = ? order by number, id', id)
   if (!scans.length) throw notFound('This transfer')
   return scans
@@ -59,7 +63,7 @@ export function acceptTransfer({ db, userId }: Context, id: string): void {
   if (transfer?.receiver_id === userId) return
   if (transfer?.receiver_id) throw badInput('These scans were accepted by another user')
   if (transfer?.sender_id === userId) throw badInput('These scans already belong to this user')
-  offeredScans(db, id)
+  findOfferedScans(db, id)
   db.transaction(() => {
     db.run('update scans set user_id = ?, export_id = null where export_id = ?', userId, id)
     // What was accepted last stands last, however long ago it was offered.

@@ -55,7 +55,7 @@ async function pocketsOf(client: TestClient) {
   return user_scans_summary!.map((scan) => ({ id: scan!.scan_id, export: scan!.export_id }))
 }
 
-test('offered scans move to who accepts them, once', async () => {
+test('offered scans move to the user who accepts them, only once', async () => {
   const { export_id } = await offer()
   expect((await pocketsOf(sender)).map((scan) => scan.export)).toEqual([export_id, export_id])
   const preview = await receiver.request(PreviewImportScans, { export_id, width })
@@ -74,22 +74,23 @@ test('offered scans move to who accepts them, once', async () => {
   await expect(third.request(PreviewImportScans, { export_id, width })).rejects.toThrow('NOT_FOUND')
 })
 
-test('a pocket that goes to and fro for ever leaves no endless list', async () => {
-  const count = () => server.services.db.get<{ count: number }>('select count(*) count from transfers')!.count
-  const before = count()
+test('moving a pocket back and forth does not fill the database', async () => {
+  const countTransfers = () =>
+    server.services.db.get<{ count: number }>('select count(*) count from transfers')!.count
+  const before = countTransfers()
   const { export_id: early } = await offer([scans[0]!])
   for (let time = 0; time < 50; time++) {
     const { export_id } = await offer([scans[1]!])
     await receiver.request(AcceptImport, { export_id })
     ;[sender, receiver] = [receiver, sender]
   }
-  expect(count() - before).toBeLessThan(50)
+  expect(countTransfers() - before).toBeLessThan(50)
   // Offered before all the others, and its answer got lost.
   for (let time = 0; time < 2; time++) await receiver.request(AcceptImport, { export_id: early })
 })
 
-test('nobody builds from what is being handed over, but finds it', async () => {
-  const bricks = async () => {
+test('the bricks of an offered pocket do not count, but the pocket is still listed', async () => {
+  const countBricks = async () => {
     const { user_parts_data } = await sender.request(UserPartsData, { width })
     const { user_parts_summary } = await sender.request(PomPartsSummary, { width })
     const { class_bboxes } = await sender.request(PomBBoxByClass, { partNum: '3001', width })
@@ -98,14 +99,14 @@ test('nobody builds from what is being handed over, but finds it', async () => {
     const sum = parts.reduce((total, part) => total + part!.user_quantity!, 0)
     return [total_scan_count, total_brick_count, sum, class_bboxes!.length]
   }
-  expect(await bricks()).toEqual([2, 6, 6, 4])
+  expect(await countBricks()).toEqual([2, 6, 6, 4])
   const { export_id } = await offer([scans[0]!])
-  expect(await bricks()).toEqual([2, 3, 3, 2])
+  expect(await countBricks()).toEqual([2, 3, 3, 2])
   await sender.request(CancelScansExport, { export_id })
-  expect(await bricks()).toEqual([2, 6, 6, 4])
+  expect(await countBricks()).toEqual([2, 6, 6, 4])
 })
 
-test('only the owner offers, cancels and learns the link that shows the scans', async () => {
+test('only the owner can offer scans, withdraw the offer, and get the link that shows them', async () => {
   await expect(receiver.request(DeclareScansExport, { scan_ids: scans })).rejects.toThrow('NOT_FOUND')
   await expect(sender.request(DeclareScansExport, { scan_ids: [] })).rejects.toThrow('BAD_USER_INPUT')
   const { export_id, preview_id } = await offer([scans[0]!])
@@ -122,7 +123,7 @@ test('only the owner offers, cancels and learns the link that shows the scans', 
   expect((await pocketsOf(sender)).map((scan) => scan.export)).toEqual([null, null])
 })
 
-test('a link shows the scans without giving the right to take them', async () => {
+test('the link shows the scans, but does not allow to accept them', async () => {
   await sender.request(PomUpdateScan, { scanId: scans[0]!, scanName: '<script>alert(1)</script>' })
   const { export_id, preview_id } = await offer()
   const page = await (await fetch(`${server.url}/offer/${preview_id}`)).text()
@@ -132,7 +133,7 @@ test('a link shows the scans without giving the right to take them', async () =>
   expect((await fetch(`${server.url}/offer/${preview_id}`)).status).toBe(404)
 })
 
-test('part lists leave out removed parts, add up equal ones and hold no formulas', async () => {
+test('part lists leave out removed parts, add up equal ones and contain no formulas', async () => {
   const scanId = scans[0]!
   await sender.request(PomUpdateScan, { scanId, scanName: '=HYPERLINK("x"), red', scanNumber: 7 })
   const { scan_bboxes } = await sender.request(PomBBoxByScan, { scanId, width })
