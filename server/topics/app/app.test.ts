@@ -13,7 +13,7 @@ import { removeExpiredLogs, writeLog } from './log'
 let server: TestServer
 let client: TestClient
 beforeAll(async () => {
-  // On a busy machine the minute would pass in which somebody sends too much.
+  // The time stands still. Otherwise the minute for which requests are counted could pass on a busy machine.
   const now = new Date()
   server = await startTestServer({ now: () => now })
   client = await server.signIn()
@@ -73,7 +73,7 @@ test('old versions can be blocked with a file', async () => {
   configure('version-gate', '{"block_type":"UPDATE","title":"New","before_build":5}')
   expect(await checkVersion(4)).toMatchObject({ block_type: 'UPDATE', title: 'New', message: null })
   expect(await checkVersion(5)).toBeNull()
-  // Built without git, it may be the newest.
+  // A build without a number may be the newest one.
   expect(await checkVersion(0)).toBeNull()
   configure('version-gate', '{"block_type":"DISABLE"}')
   expect(await checkVersion(0)).toMatchObject({ block_type: 'DISABLE' })
@@ -182,7 +182,7 @@ test('an open page is notified immediately of what others do, in its language', 
     data: { deep_link: expect.stringMatching(/^stavlin:\/\/profile\/\d+$/) as string },
   })
 
-  // Another phone has signed in: all that was this user's is somebody else's now, also who listens.
+  // The open page is also notified after its user was merged into another one.
   const tablet = await server.signIn()
   await tablet.request(MergeProfiles, { sourceToken: client.token, targetToken: tablet.token })
   const { user: merged } = (await tablet.sendQuery('{ user { id } }')).data as { user: { id: string } }

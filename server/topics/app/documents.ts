@@ -7,7 +7,7 @@ const range = v.partial(v.strictObject({ min: v.number(), max: v.number() }))
 const partNumbers = v.array(v.string())
 const localisedText = v.union([v.string(), v.record(v.string(), v.unknown())])
 
-/** What a good photo keeps to. */
+/** A photo outside of these limits counts as a bad scan. */
 const scanLimits = {
   single_scan_overlap: { min: 0, max: 70 },
   single_scan_angle: { min: -20, max: 20 },
@@ -17,7 +17,7 @@ const scanLimits = {
   multi_scan_parts_count: { min: 20, max: 250 },
 }
 
-/** What may stand in the place of each document. */
+/** Formats of the files that can replace the documents. */
 export const documentSchemas = {
   bad_scan_config: v.partial(v.strictObject(v.entriesFromList(Object.keys(scanLimits), range))),
   vurorevizi_color_scheme: v.array(
@@ -59,7 +59,7 @@ export function isDocument(name: string): name is DocumentName {
   return Object.hasOwn(documentSchemas, name)
 }
 
-/** The JSON documents that the app asks for by name. Each can be replaced by a setting of the same name. */
+/** JSON documents that the app requests by name. The operator can replace them with `config/NAME.json`. */
 export const documents: Record<DocumentName, (origin: string) => unknown> = {
   bad_scan_config: () => scanLimits,
   vurorevizi_color_scheme: () =>
@@ -75,7 +75,7 @@ export const documents: Record<DocumentName, (origin: string) => unknown> = {
   pom_survey_banner: createSurveyBanner,
 }
 
-/** Dark enough for white text on them, except for white itself. */
+/** Dark enough for white text, except for white itself. */
 const chipColours: Record<ColourFamily, [number, number, number]> = {
   Reds: [196, 23, 12],
   Oranges: [232, 98, 10],
@@ -93,7 +93,7 @@ const chipColours: Record<ColourFamily, [number, number, number]> = {
 
 const maxPreviewParts = 4
 
-/** Which parts stand for a group and for its categories. */
+/** Returns the numbers of the parts whose pictures represent each group and each category. */
 function createPartPreviews() {
   return Object.fromEntries(
     groupBy([...world().parts.values()], ({ group }) => group).map(([group, parts]) => {

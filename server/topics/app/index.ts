@@ -29,7 +29,7 @@ export const app: Topic = {
         const gate = readConfig(settings, 'version-gate')
         if (!gate) return null
         const { before_build = Infinity, ...block } = gate
-        // 0: nobody knows how old this build is.
+        // A build number of 0 means that the age of the build is unknown.
         return build_number < before_build && (build_number || before_build === Infinity) ? block : null
       },
     },

@@ -14,16 +14,15 @@ import type { Services } from '../../services'
 
 const maxFileBytes = 10 * 1024 * 1024
 const maxRotatedFiles = 3
-/** In milliseconds. */
 const retentionMs = 90 * 86_400_000
 
 interface LogEntry {
-  /** When it was written; each line begins with it. */
+  /** Time of the entry. Must be the first field: `removeExpiredLogs` compares how the lines begin. */
   readonly received: string
   readonly [name: string]: unknown
 }
 
-/** Adds lines of JSON to `logs/NAME.jsonl` in the data folder. Full files get a number, the oldest goes. */
+/** Appends lines of JSON to `logs/NAME.jsonl`. Full files are numbered, and the oldest one is deleted. */
 export function writeLog({ settings }: Services, name: string, entries: readonly LogEntry[]): void {
   const folder = join(settings.dataFolder, 'logs')
   mkdirSync(folder, { recursive: true })
@@ -35,8 +34,8 @@ export function writeLog({ settings }: Services, name: string, entries: readonly
 }
 
 /**
- * Deletes log lines that are too old or name a deleted account, as the privacy page promises. Reports stay for the
- * operator to read, and the answers to the survey name nobody.
+ * Deletes log lines that are too old or contain the id of a deleted user, as the privacy policy promises.
+ * Reports by deleted users stay until they are too old. Survey results contain no ids and are never deleted.
  */
 export function removeExpiredLogs({ settings, db, now }: Pick<Services, 'settings' | 'db' | 'now'>): void {
   const folder = join(settings.dataFolder, 'logs')
@@ -53,7 +52,7 @@ export function removeExpiredLogs({ settings, db, now }: Pick<Services, 'setting
     const remaining = lines.filter((line) => line >= oldestAllowed && (isReport || !namesDeletedUser(line)))
     if (!remaining.length) rmSync(file)
     else if (remaining.length < lines.length) {
-      // On a full disk the old file stays.
+      // If the disk is full, writing fails and the old file stays.
       writeFileSync(`${file}.new`, `${remaining.join('\n')}\n`)
       renameSync(`${file}.new`, file)
     }

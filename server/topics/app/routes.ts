@@ -7,7 +7,7 @@ import { languageOf } from '../../language'
 import type { Services } from '../../services'
 import { writeLog } from './log'
 
-/** What is too long is cut: the rest still tells what happened. */
+/** Truncates long texts instead of rejecting the request, because the rest is still useful. */
 const truncatedText = (maxLength: number) =>
   v.pipe(
     v.string(),
@@ -22,7 +22,7 @@ const eventsRequest = v.object({
     v.array(v.object({ name: shortText, time: v.optional(shortText), properties })),
     v.maxLength(200),
   ),
-  /** What is known of the user, such as how many photos there are. Nothing that reaches them gets into a log. */
+  /** Properties of the user, such as the number of their photos. Contact data is not logged. */
   user: v.optional(
     v.pipe(
       properties,
@@ -41,7 +41,7 @@ const crashRequest = v.object({
 
 export const appRoutes: Route[] = [
   {
-    /** What the app does may be changed here without a release: `config/remote.json`, texts by their key. */
+    /** The remote configuration changes the app without a release. Texts come from `config/remote.json`. */
     path: '/remote-config',
     handle: (_request, { settings }) =>
       Response.json(
@@ -89,7 +89,7 @@ export const appRoutes: Route[] = [
     handle: (_request, { webPush }) => new Response(webPush.publicKey),
   },
   {
-    /** Server-sent events for the signed-in page; each holds a `PushMessage`. */
+    /** Server-sent events for open pages. Each contains a `PushMessage`. */
     path: '/push',
     handle: (request, { accounts, push }) => {
       const account = accounts.authenticate(request.headers.get('authorization'))
@@ -100,7 +100,7 @@ export const appRoutes: Route[] = [
           headers: {
             'Content-Type': 'text/event-stream',
             'Cache-Control': 'no-store',
-            // Else a server in front may hold the messages back until there are many.
+            // Otherwise a reverse proxy may buffer the messages.
             'X-Accel-Buffering': 'no',
           },
         },
@@ -109,13 +109,13 @@ export const appRoutes: Route[] = [
   },
 ]
 
-/** The app tells ideas as its user reads them; whoever counts them needs one name for each. */
+/** The app sends names of ideas in the user's language. The log needs the same name for all languages. */
 function withEnglishIdeaName(eventProperties: v.InferOutput<typeof properties>): typeof eventProperties {
   const idea = 'idea_name' in eventProperties && world().ideas.get(String(eventProperties.idea_id))
   return idea ? { ...eventProperties, idea_name: idea.title } : eventProperties
 }
 
-/** Things go wrong before anybody has signed in, too. Only a good token makes a name count. */
+/** Returns undefined without a valid token, because errors also occur before the user has signed in. */
 function findSender(request: HttpRequest, { accounts, limits }: Services): string | undefined {
   let user: string | undefined
   try {

@@ -29,7 +29,7 @@ const articles = (Object.keys(modelOfPage) as (keyof typeof modelOfPage)[]).map(
   },
 }))
 
-/** What can be recognised at all. */
+/** Lists all parts that the app can recognise. */
 const partsRoute: Route = {
   path: '/classes',
   handle: async (request, services) => {

@@ -1,15 +1,15 @@
-// Within the app each page takes the place of the one before. Else it would be a step for the phone's Back, one that the
-// app doesn't know of: its own steps back would end there.
+// The app shows these pages in a frame. There each page replaces the previous one: another history entry,
+// which the app doesn't know, would break its Back button.
 const isInApp = parent !== window
 
-// Shows the chosen photo, and says at once when it is too large.
+// Shows the chosen photo, and immediately reports one that is too large.
 for (const field of document.querySelectorAll('input[type=file]'))
   field.addEventListener('change', () => {
     const [photo] = field.files
     const image = field.parentElement.querySelector('img')
     URL.revokeObjectURL(image.src)
     image.hidden = !photo
-    // The server will say what is wrong with it.
+    // Hides a photo that the browser can't show. The server will report what is wrong with it.
     image.onerror = () => (image.hidden = true)
     if (photo) image.src = URL.createObjectURL(photo)
     field.setCustomValidity(photo?.size > field.dataset.maxBytes ? field.dataset.tooLarge : '')
@@ -18,7 +18,7 @@ for (const field of document.querySelectorAll('input[type=file]'))
 
 for (const form of document.querySelectorAll('form'))
   form.addEventListener('submit', (event) => {
-    // An impatient second tap would send it twice.
+    // Prevents an impatient second tap from submitting the form twice.
     form.querySelector('button').disabled = true
     if (isInApp) {
       event.preventDefault()
@@ -33,12 +33,12 @@ if (isInApp)
       location.replace(link.href)
     })
 
-// Whoever closes a half-written form finds it again as it was, as long as the tab is open and until it is sent.
-// The app removes the photo by this name when its user signs out.
+// The draft of an idea is saved until the user submits it or closes the tab. The app deletes the cache with
+// this name when the user signs out.
 const draftKey = 'draft'
 const ideaForm = document.querySelector('form[data-owner]')
 if (ideaForm) void setUpDraft(ideaForm)
-// Of its own form, not of the survey.
+// The address of the survey can also contain `sent`, but the survey has no draft.
 if (location.pathname.startsWith('/submit') && new URLSearchParams(location.search).has('sent')) deleteDraft()
 
 async function setUpDraft(form) {
@@ -49,7 +49,7 @@ async function setUpDraft(form) {
     if (target.files) void savePhotoDraft(target.files[0])
   })
   const field = form.querySelector('input[type=file]')
-  // On a slow network it was chosen before this script came.
+  // On a slow network, the user may have chosen a photo before this script was loaded.
   if (field.files.length)
     for (const name of ['input', 'change']) field.dispatchEvent(new Event(name, { bubbles: true }))
   const draft = JSON.parse(sessionStorage.getItem(draftKey))
@@ -63,7 +63,7 @@ async function setUpDraft(form) {
   field.dispatchEvent(new Event('change'))
 }
 
-/** Only where the page came safely; elsewhere it has to be chosen again. */
+/** `caches` only exists on secure pages. On others, the user has to choose the photo again. */
 async function savePhotoDraft(photo) {
   const cache = await globalThis.caches?.open(draftKey)
   await (photo ? cache?.put('/photo', new Response(photo)) : cache?.delete('/photo'))
@@ -74,7 +74,7 @@ function deleteDraft() {
   void globalThis.caches?.delete(draftKey)
 }
 
-/** Goes on to the page that follows, or says why there is none; then all that was filled in stays. */
+/** Opens the next page. If there is none, shows the reason and keeps all input. */
 async function send(form) {
   const fields = new FormData(form)
   const body = form.enctype === 'multipart/form-data' ? fields : new URLSearchParams(fields)
@@ -85,7 +85,7 @@ async function send(form) {
     const page = new DOMParser().parseFromString(await response.text(), 'text/html')
     message = page.querySelector('[role=alert]')?.textContent ?? message
   } catch {
-    // The server is away.
+    // On a network error, the general message is shown.
   }
   form.querySelector('button').disabled = false
   form.querySelector('[role=alert]')?.remove()
@@ -97,7 +97,7 @@ async function send(form) {
   note.scrollIntoView({ block: 'center' })
 }
 
-// A page that the browser cache comes back as it was left.
+// The browser may restore a page from its cache, with the buttons still disabled.
 addEventListener('pageshow', () => {
   for (const button of document.querySelectorAll('form button')) button.disabled = false
 })

@@ -1,11 +1,11 @@
-/** Markup that may be sent as it is. */
+/** Markup that needs no escaping. */
 export class Html {
   constructor(readonly text: string) {}
 }
 
 type Content = Html | string | number | false | null | undefined | readonly Content[]
 
-/** Everything that is put into the markup is text, unless it is markup itself. */
+/** Creates markup. Escapes all values that are not markup themselves. */
 export function html(strings: TemplateStringsArray, ...contents: readonly Content[]): Html {
   return new Html(strings.map((string, index) => string + write(contents[index])).join(''))
 }

@@ -6,7 +6,7 @@ import { siteRoutes } from './site'
 import { submitRoutes } from './submit'
 import { surveyRoutes } from './survey'
 
-/** The pages that the app or a link opens beside the app's own screens. The last links match nearly anything. */
+/** Web pages outside of the app. The link routes come last, because they match nearly every address. */
 export const pages: Topic = {
   name: 'pages',
   routes: [...siteRoutes, ...articleRoutes, ...submitRoutes, ...surveyRoutes, offerRoute, ...linkRoutes],

@@ -7,17 +7,17 @@ import { siteTexts } from './texts'
 export interface Page {
   readonly title: string
   readonly lead: string
-  /** The name of a model that stands at the top. */
+  /** Name of the model whose picture is shown at the top. */
   readonly model?: string
   readonly content?: Html
-  /** Without ways to other pages: it is a step on the way somewhere. */
+  /** Whether to leave out header and footer, because the page is one step of a task, such as signing in. */
   readonly hidesNavigation?: boolean
 }
 
-/** Pages that the foot of every other page leads to. */
+/** Pages to which the footer links. */
 const footerPages = ['about', 'eula', 'privacy-policy', 'community-guidelines'] as const
 
-/** Inside the app, which has a bar of its own, a page shows only what it says. */
+/** Returns a web page. If the app shows the page in a frame, header and footer are left out. */
 export async function pageResponse(
   request: HttpRequest,
   { pictures }: Services,

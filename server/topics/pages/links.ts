@@ -14,7 +14,7 @@ import { findPost } from '../posts/post'
 import { html } from './html'
 import { siteTexts } from './texts'
 
-/** What others see of a link before they open it. */
+/** Preview that other apps show for a link. */
 interface Preview {
   readonly title: string
   readonly text: string
@@ -40,7 +40,7 @@ const findPostPreview: FindPreview = (services, id, request) => {
   }
 }
 
-/** The scans themselves are shown to the receiver alone. */
+/** Contains nothing about the scans, which only the receiver may see. */
 const findExportPreview: FindPreview = (_services, _id, request) => {
   const { title, lead } = siteTexts[languageOf(request)].offer
   return { title, text: lead, picture: 'ideas/moving-day.webp' }
@@ -53,7 +53,7 @@ const findProfilePreview: FindPreview = ({ db }, idOrName) => {
   return { title: `@${username}`, text: '', picture: picture ?? avatarOf(id) }
 }
 
-/** These addresses open the app; only the head of its page differs. */
+/** These addresses open the app. Its page only differs in the head, which contains the preview. */
 export const linkRoutes: Route[] = (
   [
     ['/ideas/:id', findIdeaPreview],
@@ -67,7 +67,7 @@ export const linkRoutes: Route[] = (
   handle: async (request, services, { id }) => {
     const preview = find(services, id!, request)
     const { appFolder } = services.settings
-    // A user may be called like a file of the app.
+    // A username may be the same as the name of one of the app's files.
     if (!preview || existsSync(join(appFolder, id!))) return undefined
     const appHtml = await readFile(join(appFolder, 'index.html'), 'utf8').catch(() => undefined)
     return appHtml === undefined ? undefined : appResponse(appHtml, preview, request, services)

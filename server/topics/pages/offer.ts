@@ -5,7 +5,7 @@ import { html } from './html'
 import { pageResponse } from './layout'
 import { siteTexts } from './texts'
 
-/** Shows what somebody wants to hand over, without the right to take it. */
+/** Shows the scans that a user offers, but does not allow to accept them. */
 export const offerRoute: Route = {
   path: '/offer/:id',
   handle: async (request, services, { id }) => {

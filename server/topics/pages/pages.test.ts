@@ -74,7 +74,7 @@ test('a submitted idea appears among the designs of its author', async () => {
   const said = await refused.text()
   expect(said).toContain('value="&lt;i&gt;Bo’s boat&lt;/i&gt;"')
   expect(said).toContain(siteTexts.en.submit.badPhoto)
-  // On a full disk another photo would be no better.
+  // If the disk is full, another photo would not help.
   const { pictures } = server.services
   const log = vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   vi.spyOn(pictures, 'savePhoto').mockRejectedValueOnce(new Error('ENOSPC'))
@@ -83,7 +83,7 @@ test('a submitted idea appears among the designs of its author', async () => {
   log.mockRestore()
   const tooLarge = await submit({ photo: new Blob([Buffer.alloc(22 * 1024 * 1024)]) })
   expect(await tooLarge.text()).toMatch(/role="alert">This photo is too large/)
-  // Sent again, because the answer was lost, it is still one.
+  // Submitting the same idea again after a lost response does not create a second one.
   for (let time = 0; time < 2; time++)
     expect((await submit()).headers.get('location')).toBe('/submit/?hideHeaderAndFooter=true&sent=')
 
@@ -99,7 +99,7 @@ test('a submitted idea appears among the designs of its author', async () => {
     '<title>&lt;i&gt;Bo’s boat&lt;/i&gt; – Stavlin</title>',
   )
 
-  // Its photo is kept at the very moment in which the user signs in as somebody else.
+  // The user is merged into another one while the photo is being saved.
   const savePhoto = pictures.savePhoto.bind(pictures)
   vi.spyOn(pictures, 'savePhoto').mockImplementationOnce(async (content) => {
     await reader.request(MergeProfiles, { sourceToken: token, targetToken: reader.token })
@@ -142,7 +142,7 @@ test('links open the app, and have a preview of what they show', async () => {
   expect(title).toContain(idea.title.slice(0, 3))
   expect((await titleOf(`/ideas/${idea.id}`, 'zh-CN'))[0]).toMatch(/\p{Script=Han}/u)
   expect((await fetch(picture!.replaceAll('&amp;', '&'))).status).toBe(200)
-  // Before its approval a photo is nobody's business.
+  // Photos under review have no preview.
   expect(await titleOf(`/posts/${postId}`)).toEqual(['Stavlin', undefined])
   clockOffsetMs = 61_000
   expect((await titleOf(`/posts/${postId}`))[1]).toContain('/pictures/photos/')
@@ -153,7 +153,7 @@ test('links open the app, and have a preview of what they show', async () => {
   for (const path of ['/workshop', '/ideas/none', `/ideas/${puzzle.id}`])
     expect((await titleOf(path))[0]).toBe('Stavlin')
   expect(await (await openPage('/worker.js')).text()).toBe('work()')
-  // Whoever follows a link to somebody who is gone hears so from the app.
+  // The app itself tells the user that a profile no longer exists.
   const accept = 'text/html,*/*;q=0.8'
   expect(await (await openPage('/nobody.here', { accept })).text()).toContain('About the app')
   expect((await openPage('/nobody.here')).status).toBe(404)

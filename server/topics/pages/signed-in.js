@@ -1,5 +1,5 @@
-// Leaves the answer where the app waits for it. Without a window of its own the app is right here, and starts again
-// where the user was: that is kept as the browser's history keeps it over a reload.
+// Stores the result of signing in where the app expects it. If the sign-in page has replaced the app instead
+// of opening in a window of its own, the app starts again at the page that the user has left.
 const { answer, window: windowKind } = document.querySelector('[data-answer]').dataset
 localStorage.setItem('signInAnswer', answer)
 if (windowKind === 'own') window.close()

@@ -10,7 +10,7 @@ const fontFolders: Record<string, string> = {
   'geist-mono': dirname(resolve('@fontsource-variable/geist-mono/wght.css')),
 }
 
-/** What the pages are drawn with: the app's own tokens and font. */
+/** Styles and scripts of the pages. The styles include the tokens and fonts of the app. */
 const siteFiles: Record<string, { type: string; parts: (string | URL)[] }> = {
   'site.css': {
     type: 'text/css; charset=utf-8',

@@ -38,7 +38,7 @@ export const submitRoutes: Route[] = [
         return pageResponse(request, services, language, { title: texts.title, lead: texts.signIn, model })
       if (!new URL(request.url).searchParams.has('sent')) {
         const form = await showForm(request, services, language)
-        // The app loads it ahead.
+        // The app preloads the form.
         form.headers.set('Cache-Control', 'private, max-age=600')
         form.headers.append('Vary', 'Cookie')
         return form
@@ -82,7 +82,7 @@ export const submitRoutes: Route[] = [
         if (!code) console.error('The photo of an idea could not be saved:', error)
         return showError(code === 'BAD_USER_INPUT' ? texts.badPhoto : texts.failed)
       }
-      // Who has signed in meanwhile goes on as another user.
+      // The user may have been merged into another one while the photo was saved.
       const author = accounts.findUser(account)
       if (!author) {
         await pictures.removePhoto(picture)
@@ -94,7 +94,7 @@ export const submitRoutes: Route[] = [
 
       const next = new URL(request.url)
       next.searchParams.set('sent', '')
-      // A reload must not submit it once more.
+      // Redirects to another page, because reloading this one would submit the idea again.
       return new Response(null, { status: 303, headers: { Location: next.pathname + next.search } })
     },
   },

@@ -5,18 +5,18 @@ import type { PomActivityKey } from '../../schema.generated'
 import { activityMessage } from './messages'
 import { readProfile } from './profile'
 
-/** What somebody did to a user. */
+/** Something that a user has done and of which another user is notified, such as a like. */
 export interface Activity {
   readonly id: string
   readonly key: PomActivityKey
   readonly actor: string
-  /** The id of the liked post or of the followed user. */
+  /** Id of the liked post or of the followed user. */
   readonly subject: string
   readonly happenedAt: string
   readonly isViewed: number
 }
 
-/** Lets a user know what the signed-in one just did. */
+/** Notifies `user` of what the signed-in user has just done. */
 export function notifyUser(context: Context, user: string, key: PomActivityKey, subject: string): void {
   const { db, userId, push, limits, now } = context
   if (user === userId) return
@@ -34,7 +34,7 @@ export function notifyUser(context: Context, user: string, key: PomActivityKey, 
     push.send(user, activityMessage(key, { id: userId, username: readProfile(db, userId).username }, subject))
 }
 
-/** The signed-in user took it back. */
+/** Called when the signed-in user takes a like back or stops following a user. */
 export function removeActivity({ db, userId }: Context, key: PomActivityKey, subject: string): void {
   db.run('delete from activities where actor_id = ? and key = ? and subject = ?', userId, key, subject)
 }

@@ -5,11 +5,11 @@ import { findUser, readProfile } from './profile'
 
 type Viewer = Pick<Context, 'db' | 'userId'>
 
-/** SQL: whom the user `?1` does not see, because one of them blocked the other. */
+/** SQL for the users who are hidden from the user `?1`, because one of the two has blocked the other. */
 export const hiddenUsersSql = `select blocked_id from blocks where user_id = ?1
   union all select user_id from blocks where blocked_id = ?1`
 
-/** By either one, as `findUser`. To somebody who was blocked, and to who blocked them, the other does not exist. */
+/** Finds a user like `findUser`, but returns null if the user is hidden from the signed-in user. */
 export function findVisibleUser(
   { db, userId }: Viewer,
   id: string | null | undefined,
@@ -19,7 +19,9 @@ export function findVisibleUser(
   return found && db.get(`select 1 where ?2 in (${hiddenUsersSql})`, userId, found) ? null : found
 }
 
-/** So that who has blocked somebody is told so where that one was. */
+/**
+ * Returns the username if the signed-in user has blocked this user, to explain why the profile is missing.
+ */
 export function findBlockedName(
   { db, userId }: Viewer,
   id: string | null | undefined,
@@ -31,7 +33,7 @@ export function findBlockedName(
   return isBlocked ? readProfile(db, found).username : null
 }
 
-/** From now on neither of them sees the other. */
+/** Hides two users from each other. */
 export function blockUser(context: Context, user: string): void {
   const { db, userId, limits, now } = context
   if (user === userId) throw badInput('Users can not block themselves')
@@ -48,7 +50,7 @@ export function blockUser(context: Context, user: string): void {
   })
 }
 
-/** Ends what ties a user to those whom they do not see. */
+/** Deletes the follows and notifications between a user and all users who are hidden from them. */
 export function unlinkBlockedUsers(db: Database, user: string): void {
   for (const [table, userColumn, otherColumn] of [
     ['follows', 'follower_id', 'followed_id'],

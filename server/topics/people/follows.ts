@@ -46,7 +46,7 @@ export function followers(context: Context, user: string, page: PageArguments): 
   return readFollows(context, 'followers', 'follower_id', 'followed_id', user, page)
 }
 
-/** Newest first. */
+/** Returns the latest follows first. */
 function readFollows(
   { db, userId }: Context,
   listName: string,

@@ -16,7 +16,7 @@ import {
 } from './profile'
 
 const maxPollLength = 2000
-/** Enough for the largest place that shows a face. */
+/** Sufficient for the largest profile picture in the app. */
 const pictureWidth = 384
 
 const activityFields = {

@@ -8,12 +8,13 @@ interface Entry {
   readonly current_part_count: number
 }
 
-/** How many entries stand above and below the signed-in user. */
+/** Number of entries above and below the signed-in user. */
 const neighboursPerSide = 2
 
 /**
- * SQL: what came into pockets in the month `?2`, without whom `?1` does not see. People of the brick world have no scans
- * that could be counted: they add the same number every day, and today is the `?3`rd.
+ * SQL for the parts that users have added to pockets in the month `?2`, without users who are hidden from
+ * `?1`. Built-in users have no pockets. Instead, they add the same number of parts on each day of the month,
+ * up to today (`?3`).
  */
 const entriesSql = `select user_id user, parts from monthly_parts
     where month = ?2 and parts > 0 and user_id not in (${hiddenUsersSql})
@@ -41,7 +42,7 @@ export function leaderboard(context: Context, args: PageArguments) {
   )
   const start = Math.max(0, usersAbove - neighboursPerSide)
   const neighbors = read(start, usersAbove + neighboursPerSide + 1 - start)
-  // Who has added nothing stands below all others.
+  // Users who have added no parts come after all others.
   if (!neighbors.some(({ user }) => user === userId))
     neighbors.push({ rank: usersAbove + 1, user: userId, current_part_count: 0 })
   const page = readPage(args, {

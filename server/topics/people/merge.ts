@@ -4,7 +4,10 @@ import { mergePiles } from '../scans/pile'
 import { unlinkBlockedUsers } from './blocks'
 import { type Profile, readProfile } from './profile'
 
-/** Where both have the same thing, that of `?1` stays; but not if `?2` has more of it, or has come further with it. */
+/**
+ * If both users have the same set, instructions or puzzle, the row of `?1` stays. These statements delete it
+ * first if `?2` has more copies of the set, or newer progress.
+ */
 const deleteSurpassedRows = [
   `delete from owned_sets where user_id = ?1 and exists (
      select 1 from owned_sets other where other.user_id = ?2 and other.set_num = owned_sets.set_num
@@ -17,7 +20,7 @@ const deleteSurpassedRows = [
        and other.progress in ('solved', 'solving'))`,
 ]
 
-/** What the two did to each other, `?1` would now have done to themselves. */
+/** Deletes what the two users have done to each other. `?1` would now have done it to themselves. */
 const deleteSelfReferences = [
   'delete from follows where follower_id = ?1 and followed_id = ?1',
   'delete from activities where user_id = ?1 and actor_id = ?1',
@@ -27,9 +30,9 @@ const deleteSelfReferences = [
 ]
 
 /**
- * Makes one user of two: `to` gets all that `from` has, and `from` is gone. Whoever was signed in as `from` is `to` from
- * now on, so an answer that gets lost on its way costs nobody anything. Gives the number of the pocket that one of two
- * quick-play piles became, or null.
+ * Moves all data of the user `from` to the user `to`, and deletes `from`. Phones that were signed in as
+ * `from` are signed in as `to` then, so they can repeat the request if the response was lost. Returns the
+ * number of the pocket that one of two quick-play scans has become, or null.
  */
 export function mergeUsers(db: Database, from: string, to: string, language: LanguageCode): number | null {
   return db.transaction(() => {
@@ -39,7 +42,7 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
     unlinkBlockedUsers(db, to)
 
     const oldProfile = readProfile(db, from)
-    // With all that could not move. Their name is free from here on.
+    // Also deletes the rows that could not be moved. The username can be used again from here on.
     db.run('delete from users where id = ?', from)
     if (!oldProfile.has_own_name)
       db.run('insert into old_names (name, user_id) values (?, ?)', oldProfile.username, to)
@@ -49,8 +52,8 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
 }
 
 /**
- * In every table that refers to users. What `to` has as well, such as a like of the same post, can't move. Triggers keep
- * `monthly_parts` in step with the scans.
+ * Moves the rows of all tables that refer to users. Rows that `to` has as well, such as a like of the same
+ * post, can't be moved. Triggers update `monthly_parts`.
  */
 function moveRows(db: Database, from: string, to: string): void {
   const references = db.all<{ table: string; column: string }>(
@@ -60,11 +63,11 @@ function moveRows(db: Database, from: string, to: string): void {
   )
   for (const { table, column } of references)
     db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)
-  // The subject may be a post as well, so it is no reference.
+  // Not a foreign key, because the subject may also be a post.
   db.run("update or ignore activities set subject = ? where key = 'USER_FOLLOWING' and subject = ?", to, from)
 }
 
-/** With what the user has no own of. Nobody gets rid of a bar by moving. */
+/** Adds what the user's own profile lacks. If one of the two users is barred, the remaining one is barred. */
 function completeProfile(db: Database, user: string, oldProfile: Profile): void {
   db.run(
     'update users set picture = coalesce(picture, ?), is_barred = max(is_barred, ?) where id = ?',

@@ -2,7 +2,7 @@ import { translate } from '../../language'
 import type { LocalisedMessage } from '../../push'
 import type { PomActivityKey } from '../../schema.generated'
 
-/** What a device shows when somebody did something to its user. */
+/** Creates the push message about an activity. */
 export function activityMessage(
   key: PomActivityKey,
   actor: { readonly id: string; readonly username: string },

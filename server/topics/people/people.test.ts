@@ -102,7 +102,7 @@ test('links with a generated username work after it has changed, but not those w
     undefined,
   ])
 
-  // Two accounts of one person become one.
+  // When a user signs in, their two accounts are merged.
   await firstUser.client.request(MergeProfiles, {
     sourceToken: secondUser.client.token,
     targetToken: firstUser.client.token,
@@ -233,7 +233,7 @@ test('the leaderboard counts the parts that were added to pockets this month', a
   const rest = await readLeaderboard(100, start.pageInfo.endCursor!)
   expect([...start.edges, ...rest.edges]).toEqual(after.edges)
 
-  // What is thrown away, or goes with the user to another account, is counted once.
+  // Deleted pockets no longer count, and those that were moved to another user count only once.
   await client.request(PomDeleteScan, { scanId })
   const next = await newUser()
   await next.client.request(MergeProfiles, { sourceToken: client.token, targetToken: next.client.token })
@@ -309,7 +309,7 @@ test('blocking hides both users from each other', async () => {
     expect(rbr_activity_feed!.edges).toEqual([])
   }
 
-  // Who did it is told why there is nobody.
+  // Only the user who has blocked the other one learns why the profile is missing.
   const openProfile = (client: TestClient, userId: string) =>
     client.request(GetPublicUserProfile, { userId, username: '', recreateAvatar: false })
   expect((await openProfile(anna.client, ben.id)).blocked_username).toBe(
@@ -317,7 +317,7 @@ test('blocking hides both users from each other', async () => {
   )
   expect((await openProfile(ben.client, anna.id)).blocked_username).toBeNull()
 
-  // Nor does the account know of them that hers becomes part of.
+  // After a merge, the block applies to the remaining user.
   const next = await newUser()
   await ben.client.request(ToggleFollowUser, { userId: next.id })
   const tokens = { sourceToken: anna.client.token, targetToken: next.client.token }
@@ -350,7 +350,7 @@ test('deleting an account also deletes its photos, likes and follows', async () 
   expect(followers.user_followers!.totalCount).toBe(0)
   const feed = await fan.client.request(GetActivityFeed, { cursor: '0', limit: 16, ...pictureOptions })
   expect(feed.rbr_activity_feed!.edges).toEqual([])
-  // The same sign-in begins anew.
+  // The same phone gets a new user.
   const { user } = (await gone.client.sendQuery('{ user { id } }')).data as { user: { id: string } }
   expect(user.id).not.toBe(gone.id)
 })

@@ -10,17 +10,17 @@ import type { Database } from '../../store/database'
 
 export interface Profile {
   readonly username: string
-  /** Two letters. */
+  /** Two letters, such as "US". */
   readonly country: string | null
   readonly picture: string | null
-  /** false: still the one that the server gave. */
+  /** Whether the user has chosen the username. Otherwise the server has generated it. */
   readonly has_own_name: number
   readonly is_barred: number
 }
 
 const namePattern = /^[a-z0-9_.]{1,30}$/i
 const countryPattern = /^[a-z]{2}$/i
-/** Pages of our own, which a link to a profile must not lead to. */
+/** Addresses of other pages, which a link to a profile must not have. */
 const reservedNames = ['.', '..', 'about', 'classes', 'errors', 'eula', 'push', 'submit', 'survey']
 
 export function readProfile(db: Database, id: string): Profile {
@@ -32,7 +32,9 @@ export function readProfile(db: Database, id: string): Profile {
   return found
 }
 
-/** By either one; an empty text counts as not given. Who has another name by now is found by the old one too. */
+/**
+ * Finds a user by id or username; "" counts as null. Old usernames also work if the server generated them.
+ */
 export function findUser(
   db: Database,
   id: string | null | undefined,
@@ -49,12 +51,12 @@ function findUserByName(db: Database, name: string): string | undefined {
   return db.get<{ id: string }>('select id from users where username = ?', name)?.id
 }
 
-/** People of the brick world have no account; everybody else is somebody once they have signed in with a provider. */
+/** Whether the user has not signed in with a provider. Built-in users have no account and don't count. */
 export function isAnonymous(db: Database, id: string): boolean {
   return !hasIdentity(db, id) && !!db.get('select 1 from accounts where user_id = ?', id)
 }
 
-/** SQL: whether the user `?1` has left anything here that a deleted account would take along. */
+/** SQL that checks whether the user `?1` has saved anything that would be deleted with their account. */
 const hasSavedAnythingSql = `select 1 where ${[
   'scans where user_id',
   'posts where author_id',
@@ -69,7 +71,7 @@ const hasSavedAnythingSql = `select 1 where ${[
   .map((own) => `exists (select 1 from ${own} = ?1)`)
   .join(' or ')}`
 
-/** Nobody in particular yet. Who has signed in becomes somebody by a name of their own, all others by what they do. */
+/** Whether the user still has a generated username and, if they are anonymous, has saved nothing. */
 export function isDefaultUser(db: Database, id: string): boolean {
   return !readProfile(db, id).has_own_name && !(isAnonymous(db, id) && db.get(hasSavedAnythingSql, id))
 }
@@ -79,19 +81,19 @@ export function assertNotBarred({ db, userId }: Pick<Context, 'db' | 'userId'>):
     throw new GraphQLError('This user is barred from publishing', { extensions: { code: 'FORBIDDEN' } })
 }
 
-/** Always the same one for the same user. */
+/** Always returns the same picture for the same user. */
 export function avatarOf(id: string): string {
   const { avatars } = world()
   return avatars[Number(id.slice(-6)) % avatars.length]!
 }
 
-/** A device tells where it is at every start; what the user chose stays. */
+/** The app sends the country of the device at every start, which must not replace the user's choice. */
 export function saveCountryIfUnset({ db, userId }: Context, code: string | null | undefined): void {
   if (code && countryPattern.test(code))
     db.run('update users set country = ? where id = ? and country is null', code.toUpperCase(), userId)
 }
 
-/** All of the changes or, when one of them can't be, none. */
+/** Saves either all changes or, if one of them is invalid, none. */
 export async function updateProfile(
   context: Context,
   changes: MutationUpdate_User_ProfileArgs,
@@ -105,7 +107,7 @@ export async function updateProfile(
 
   const picture = photo ? await saveUserPhoto(context, readUploadedPhoto(context, photo)) : null
   const { userId } = context
-  // Somebody else may have taken the name while the photo was read.
+  // Another user may have taken the name while the photo was saved.
   if (username != null) validateUsername(context, username)
   const oldPicture = readProfile(db, userId).picture
   db.transaction(() => {

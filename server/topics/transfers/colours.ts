@@ -1,6 +1,6 @@
 import { world, type Colour } from '../../bricks/world'
 
-/** The numbers by which parts services know the colours. */
+/** Numbers that parts services use for the colours. */
 export const partsServiceColours: Record<string, number> = {
   White: 15,
   Black: 0,
@@ -53,8 +53,8 @@ export const partsServiceColours: Record<string, number> = {
 }
 
 /**
- * A piece keeps the colour that the photo showed, and the family that the user may have put right since. This is the
- * nearest that bricks are made in.
+ * Returns the brick colour that is closest to the photographed one. `rgb`: JSON list. `family`: the colour
+ * family, which the user may have corrected.
  */
 export function findNearestColour(rgb: string, family: string, isTransparent: boolean): Colour {
   const photographed = JSON.parse(rgb) as number[]

@@ -20,7 +20,7 @@ const partListRoute: Route = {
     const list = new PartList(layout)
     const task = new TimeSlicedTask({ address: request.address, account: user })
     for (const id of ids) {
-      // Hundreds of pockets take longer than others should wait.
+      // Reading hundreds of pockets at once would block other requests.
       while (task.isSliceOver) await task.nextSlice()
       if (!db.get('select 1 from scans where id = ? and user_id = ?', id, user))
         throw new HttpError(404, 'NOT_FOUND', 'This scan does not exist')

@@ -8,14 +8,14 @@ export interface ExportedPart {
   readonly part_num: string
   /** Red, green and blue as a JSON list. */
   readonly color: string
-  /** Its family. */
+  /** Colour family, such as "Reds". */
   readonly color_name: string
   readonly is_transparent: number
 }
 
 type Cell = string | number
 
-/** Stands for any colour at the parts services. */
+/** Stands for any colour in the lists of parts services. */
 const anyColourNumber = 9999
 
 interface Layout {
@@ -24,11 +24,11 @@ interface Layout {
   readonly toRow: (piece: ExportedPart) => readonly Cell[]
 }
 
-/** Both layouts; the names are part of the address. */
+/** Formats of the part list, by their name in the address. */
 export const layouts: Readonly<Record<string, Layout>> = {
   vurorevizi: {
     fileName: 'vurorevizi-parts.csv',
-    // The mark at the beginning tells spreadsheets that names may hold any letter.
+    // The byte order mark at the beginning tells spreadsheets that the file is UTF-8.
     header: '\uFEFFScan number,Scan name,Scan date,Part,Part name,Category,Color,Quantity',
     toRow: (piece) => {
       const part = world().parts.get(piece.part_num)
@@ -50,7 +50,7 @@ export const layouts: Readonly<Record<string, Layout>> = {
   },
 }
 
-/** Equal pieces stand in one row, with their number at its end. */
+/** A part list as CSV. Equal pieces share one row, which ends with their quantity. */
 export class PartList {
   readonly #rows = new Map<string, number>()
 
@@ -71,7 +71,7 @@ function colourOf({ color, color_name, is_transparent }: ExportedPart): string {
   return findNearestColour(color, color_name, !!is_transparent).name
 }
 
-/** A text that a spreadsheet would run as a formula gets an apostrophe in front. */
+/** Puts an apostrophe before texts that a spreadsheet would run as a formula. */
 function toCsvCell(cell: Cell): string {
   if (typeof cell === 'number') return String(cell)
   const text = /^[=+\-@\t\r]/.test(cell) ? `'${cell}` : cell

@@ -4,14 +4,17 @@ import { badInput, notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
 import { findOwnScan, type ScanRow } from '../scans/scan'
 
-/** Of what somebody has accepted: two who pass a pocket to and fro would fill the disk. */
+/**
+ * Number of accepted transfers that are saved per user. Without a limit, two users who keep exchanging a
+ * pocket would fill the disk.
+ */
 const maxAcceptedTransfers = 20
 
 interface Transfer {
   readonly id: string
   readonly preview_id: string
   readonly sender_id: string
-  /** Set once the scans have moved. */
+  /** null until another user has accepted the scans. */
   readonly receiver_id: string | null
 }
 
@@ -37,7 +40,7 @@ export function offerScans(context: Context, scanIds: readonly (string | null)[]
   return transfer
 }
 
-/** Answers how many scans are no longer offered. */
+/** Returns the number of scans that are no longer offered. */
 export function cancelTransfer({ db, userId }: Context, id: string): number {
   return db.transaction(() => {
     const cancelledCount = db.run(
@@ -50,14 +53,14 @@ export function cancelTransfer({ db, userId }: Context, id: string): number {
   })
 }
 
-/** Whoever has the id may look: it was given to them. */
+/** Any user who knows the id may see the scans: the sender has given it to them. */
 export function findOfferedScans(db: Database, id: string): ScanRow[] {
   const scans = db.all<ScanRow>('select * from scans where export_id = ? order by number, id', id)
   if (!scans.length) throw notFound('This transfer')
   return scans
 }
 
-/** The receiver may ask again when the answer was lost. */
+/** The receiver can repeat the request if the response was lost. */
 export function acceptTransfer({ db, userId }: Context, id: string): void {
   const transfer = db.get<Transfer>('select * from transfers where id = ?', id)
   if (transfer?.receiver_id === userId) return
@@ -66,7 +69,7 @@ export function acceptTransfer({ db, userId }: Context, id: string): void {
   findOfferedScans(db, id)
   db.transaction(() => {
     db.run('update scans set user_id = ?, export_id = null where export_id = ?', userId, id)
-    // What was accepted last stands last, however long ago it was offered.
+    // The new rowid puts the transfer last, so that the limit below deletes those that were accepted first.
     db.run(
       'update transfers set receiver_id = ?, rowid = (select max(rowid) + 1 from transfers) where id = ?',
       userId,
@@ -81,7 +84,7 @@ export function acceptTransfer({ db, userId }: Context, id: string): void {
   })
 }
 
-/** For the sender alone: who only looks must not learn how to take. */
+/** Returns null unless the signed-in user has offered the scans. */
 export function findPreviewId({ db, userId }: Context, id: string): string | null {
   const found = db.get<Transfer>('select * from transfers where id = ? and sender_id = ?', id, userId)
   return found?.preview_id ?? null

@@ -62,7 +62,7 @@ test('offered scans move to the user who accepts them, only once', async () => {
   expect(preview.scans_export_preview!.map((scan) => scan!.total_parts)).toEqual([3, 3])
   await expect(sender.request(AcceptImport, { export_id })).rejects.toThrow('already belong')
 
-  // The second request stands for one whose answer got lost.
+  // The app repeats the request if the response was lost.
   for (let time = 0; time < 2; time++)
     expect((await receiver.request(AcceptImport, { export_id })).accept_scans_import!.success).toBe(true)
   expect(await pocketsOf(sender)).toEqual([])
@@ -85,7 +85,7 @@ test('moving a pocket back and forth does not fill the database', async () => {
     ;[sender, receiver] = [receiver, sender]
   }
   expect(countTransfers() - before).toBeLessThan(50)
-  // Offered before all the others, and its answer got lost.
+  // The first offer can still be accepted, and accepted again if the response was lost.
   for (let time = 0; time < 2; time++) await receiver.request(AcceptImport, { export_id: early })
 })
 

@@ -36,7 +36,7 @@ export interface SiteTexts {
     readonly failed: string
   }
   readonly survey: {
-    /** On the banner that leads here. */
+    /** Button of the banner that leads to the survey. */
     readonly start: string
     readonly title: string
     readonly lead: string
@@ -62,7 +62,7 @@ export interface SiteTexts {
     readonly email: string
     readonly password: string
     readonly agree: string
-    /** The password doesn't belong to the address, or one of them can't be. */
+    /** Shown if the password is wrong, or if the address or the password is invalid. */
     readonly wrong: string
     readonly done: string
     readonly doneLead: string
