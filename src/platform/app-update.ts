@@ -15,12 +15,12 @@ export async function watchForUpdates(canReload: () => boolean): Promise<void> {
   if (!registration) return
   if (!navigator.serviceWorker.controller)
     navigator.serviceWorker.addEventListener('controllerchange', warmServiceWorkerCache, { once: true })
-  let checked = Date.now()
+  let lastCheckAt = Date.now()
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'hidden') {
       if (registration.waiting && canReload()) activateWorker(registration.waiting)
-    } else if (Date.now() - checked > updateCheckIntervalMs) {
-      checked = Date.now()
+    } else if (Date.now() - lastCheckAt > updateCheckIntervalMs) {
+      lastCheckAt = Date.now()
       // Offline there is nothing new.
       registration.update().catch(() => undefined)
     }
@@ -40,14 +40,14 @@ function warmServiceWorkerCache(): void {
  * Right now, because this version may not be used any longer. Gives false when the new one could not be had. `prepare`
  * does what has to be done before this one is left.
  */
-export async function updateNow(prepare: () => void | Promise<void> = () => {}): Promise<boolean> {
+export async function updateNow(beforeReload: () => void | Promise<void> = () => {}): Promise<boolean> {
   const registration = await getServiceWorkerRegistration()
   await registration?.update().catch(() => undefined)
   const worker = registration?.installing ?? registration?.waiting
   if (worker?.state === 'installing')
     await new Promise((resolve) => worker.addEventListener('statechange', resolve, { once: true }))
   if (worker?.state === 'redundant') return false
-  await prepare()
+  await beforeReload()
   if (worker?.state === 'installed') activateWorker(worker)
   else location.reload()
   return true
@@ -59,20 +59,23 @@ let hasChunkError = false
  * To be called when a file could not be loaded that comes late, as the server has those of its own version only. Goes on
  * in that version, where the user is, and gives true; false when it is this one, or the server is away.
  */
-export async function updateAfterChunkError(prepare?: () => void | Promise<void>): Promise<boolean> {
+export async function updateAfterChunkError(beforeReload?: () => void | Promise<void>): Promise<boolean> {
   // Firefox asks only once for a file, also when that was without a network: then this version has to begin anew.
-  const isMissedAgain = hasChunkError
+  const hasFailedBefore = hasChunkError
   hasChunkError = true
-  return updateIfOutdated(prepare, isMissedAgain)
+  return updateIfOutdated(beforeReload, hasFailedBefore)
 }
 
-async function updateIfOutdated(prepare?: () => void | Promise<void>, orInThisOne = false): Promise<boolean> {
+async function updateIfOutdated(
+  beforeReload?: () => void | Promise<void>,
+  allowSameVersion = false,
+): Promise<boolean> {
   // Once for each time that somebody has touched the app: whatever fails again must not start it for ever.
   if (!navigator.userActivation?.hasBeenActive) return false
   const script = await fetchLatestScriptPath()
-  const isThisOne = document.querySelector(`script[src$="${script}"]`)
-  if (!script || (isThisOne && !orInThisOne)) return false
-  return updateNow(prepare)
+  const isSameVersion = document.querySelector(`script[src$="${script}"]`)
+  if (!script || (isSameVersion && !allowSameVersion)) return false
+  return updateNow(beforeReload)
 }
 
 /** What would be lost with the page: what somebody writes or chooses just now, and a photo that isn't sent yet. */

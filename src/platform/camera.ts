@@ -9,12 +9,12 @@ export class CameraError extends Error {
 }
 
 const messages: Record<CameraProblem, string> = {
-  denied: 'The camera may not be used',
+  denied: 'The user or the browser has denied access to the camera',
   missing: 'There is no camera',
-  busy: 'The camera is in use elsewhere',
+  busy: 'The camera is not available right now',
 }
 
-const problems: Record<string, CameraProblem> = {
+const problemsByErrorName: Record<string, CameraProblem> = {
   NotAllowedError: 'denied',
   SecurityError: 'denied',
   NotFoundError: 'missing',
@@ -47,7 +47,7 @@ export async function openCamera(): Promise<Camera> {
     })
     return new Camera(stream)
   } catch (error) {
-    throw new CameraError(problems[(error as DOMException).name] ?? 'busy')
+    throw new CameraError(problemsByErrorName[(error as DOMException).name] ?? 'busy')
   }
 }
 
@@ -58,7 +58,7 @@ export class Camera {
   #video: HTMLVideoElement | null = null
   /** What the lens can't do is cut out of the picture. */
   #digitalZoom = 1
-  #sketch: OffscreenCanvasRenderingContext2D | undefined
+  #context: OffscreenCanvasRenderingContext2D | undefined
   #resolveFirstFrame = () => {}
   /** Done once there is something to see, and to take a photo of. */
   readonly firstFrame = new Promise<void>((resolve) => {
@@ -91,22 +91,22 @@ export class Camera {
     video.playsInline = true
     video.srcObject = this.#stream
     video.addEventListener('loadeddata', this.#resolveFirstFrame, { once: true })
-    this.#enlarge()
+    this.#applyDigitalZoom()
     // A page that is left before it has begun to play breaks this off.
     video.play().catch(() => {})
   }
 
   async setZoom(zoom: number): Promise<void> {
     const { zoom: range } = this.#lens
-    if (range) return this.#adjust({ zoom: Math.min(Math.max(zoom, range.min), range.max) })
+    if (range) return this.#applyToLens({ zoom: Math.min(Math.max(zoom, range.min), range.max) })
     this.#digitalZoom = Math.min(Math.max(zoom, 1), maxZoom)
-    this.#enlarge()
+    this.#applyDigitalZoom()
   }
 
   /** The point is given in fractions of the picture. Lenses that can't be told focus by themselves. */
   async focusAt(x: number, y: number): Promise<void> {
     if (this.#lens.focusMode?.includes('single-shot'))
-      await this.#adjust({ focusMode: 'single-shot', pointsOfInterest: [{ x, y }] })
+      await this.#applyToLens({ focusMode: 'single-shot', pointsOfInterest: [{ x, y }] })
   }
 
   /** What is shown stands still from then on, so that it can give way to the photo unseen. */
@@ -129,11 +129,11 @@ export class Camera {
   sampleFrame(size: number): ImageData | null {
     const video = this.#video
     if (!video || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return null
-    this.#sketch ??= new OffscreenCanvas(size, size).getContext('2d', { willReadFrequently: true })!
+    this.#context ??= new OffscreenCanvas(size, size).getContext('2d', { willReadFrequently: true })!
     const { videoWidth: width, videoHeight: height } = video
     const side = Math.min(width, height)
-    this.#sketch.drawImage(video, (width - side) / 2, (height - side) / 2, side, side, 0, 0, size, size)
-    return this.#sketch.getImageData(0, 0, size, size)
+    this.#context.drawImage(video, (width - side) / 2, (height - side) / 2, side, side, 0, 0, size, size)
+    return this.#context.getImageData(0, 0, size, size)
   }
 
   /** What is shown stands still until `showIn(null)`, so that its page can leave with it. */
@@ -142,11 +142,11 @@ export class Camera {
     for (const track of this.#stream.getTracks()) track.stop()
   }
 
-  #enlarge(): void {
+  #applyDigitalZoom(): void {
     if (this.#video) this.#video.style.scale = String(this.#digitalZoom)
   }
 
-  #adjust(settings: LensSettings): Promise<void> {
+  #applyToLens(settings: LensSettings): Promise<void> {
     return this.#track.applyConstraints({ advanced: [settings] })
   }
 }

@@ -32,7 +32,7 @@ interface ClientHints {
 /** For support: what the browser tells of the phone. Only some do; others send the text that they send everywhere. */
 export async function describeDevice(): Promise<{ readonly system: string; readonly model: string }> {
   const hints = (navigator as { userAgentData?: ClientHints }).userAgentData
-  const known = await hints?.getHighEntropyValues(['platformVersion', 'model']).catch(() => undefined)
-  if (!known?.platform) return { system: navigator.userAgent, model: '' }
-  return { system: `${known.platform} ${known.platformVersion ?? ''}`.trim(), model: known.model ?? '' }
+  const values = await hints?.getHighEntropyValues(['platformVersion', 'model']).catch(() => undefined)
+  if (!values?.platform) return { system: navigator.userAgent, model: '' }
+  return { system: `${values.platform} ${values.platformVersion ?? ''}`.trim(), model: values.model ?? '' }
 }

@@ -2,15 +2,15 @@
 export function watchKeyboard(onChange: (height: number) => void): () => void {
   const viewport = window.visualViewport
   if (!viewport) return () => {}
-  const tell = () => {
+  const notify = () => {
     // Of a page that is zoomed in, only a part is seen, without any keyboard.
     const isZoomed = viewport.scale > 1.01
-    const hidden = document.documentElement.clientHeight - viewport.height - viewport.offsetTop
-    onChange(isZoomed ? 0 : Math.max(0, Math.round(hidden)))
+    const coveredHeight = document.documentElement.clientHeight - viewport.height - viewport.offsetTop
+    onChange(isZoomed ? 0 : Math.max(0, Math.round(coveredHeight)))
   }
-  const ended = new AbortController()
-  viewport.addEventListener('resize', tell, { signal: ended.signal })
-  viewport.addEventListener('scroll', tell, { signal: ended.signal })
-  tell()
-  return () => ended.abort()
+  const abortController = new AbortController()
+  viewport.addEventListener('resize', notify, { signal: abortController.signal })
+  viewport.addEventListener('scroll', notify, { signal: abortController.signal })
+  notify()
+  return () => abortController.abort()
 }

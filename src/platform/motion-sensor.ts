@@ -6,20 +6,20 @@ export interface AccelerometerReading {
 }
 
 /** Some phones must be asked, and only while the user taps. */
-type Askable = { requestPermission?: () => Promise<PermissionState> }
+type PermissionRequester = { requestPermission?: () => Promise<PermissionState> }
 
 /** To be called in the handler of a tap. */
 export async function requestMotionSensorPermission(): Promise<void> {
   if (!('DeviceMotionEvent' in globalThis)) return
-  await (DeviceMotionEvent as Askable).requestPermission?.().catch(() => {})
+  await (DeviceMotionEvent as PermissionRequester).requestPermission?.().catch(() => {})
 }
 
 /** Calls for every reading, some 60 times a second; never where there is no sensor. Gives the function that ends it. */
 export function onAccelerometerReading(listener: (reading: AccelerometerReading) => void): () => void {
-  const read = ({ accelerationIncludingGravity: force }: DeviceMotionEvent) => {
-    if (force?.x == null || force.y == null || force.z == null) return
-    listener({ x: force.x, y: force.y, z: force.z })
+  const handleMotion = ({ accelerationIncludingGravity: acceleration }: DeviceMotionEvent) => {
+    if (acceleration?.x == null || acceleration.y == null || acceleration.z == null) return
+    listener({ x: acceleration.x, y: acceleration.y, z: acceleration.z })
   }
-  addEventListener('devicemotion', read)
-  return () => removeEventListener('devicemotion', read)
+  addEventListener('devicemotion', handleMotion)
+  return () => removeEventListener('devicemotion', handleMotion)
 }

@@ -1,4 +1,4 @@
-interface ShownNotification {
+interface NotificationContent {
   readonly title: string
   readonly body: string
   /** Comes back when the notification is tapped. */
@@ -6,7 +6,7 @@ interface ShownNotification {
 }
 
 /** One message that reaches two windows is shown once: the second takes the place of the first. */
-export function notificationOptionsOf({ title, body, data }: ShownNotification): NotificationOptions {
+export function notificationOptionsOf({ title, body, data }: NotificationContent): NotificationOptions {
   return { body, data, icon: '/icons/icon-192.png', tag: JSON.stringify([title, body, data]) }
 }
 
@@ -27,50 +27,50 @@ export async function requestNotificationPermission(): Promise<NotificationPermi
 
 /** Phones want the service worker to show it; it then hands the tap to the page, see `onNotificationTapped`. */
 export async function showNotification(
-  shown: ShownNotification,
-  onTapped: (data: ShownNotification['data']) => void,
+  content: NotificationContent,
+  onTapped: (data: NotificationContent['data']) => void,
 ): Promise<void> {
-  const worker = await getServiceWorkerRegistration()
-  const options = notificationOptionsOf(shown)
-  if (worker?.active) return worker.showNotification(shown.title, options)
-  const notification = new Notification(shown.title, options)
+  const registration = await getServiceWorkerRegistration()
+  const options = notificationOptionsOf(content)
+  if (registration?.active) return registration.showNotification(content.title, options)
+  const notification = new Notification(content.title, options)
   notification.addEventListener('click', () => {
     window.focus()
     notification.close()
-    onTapped(shown.data)
+    onTapped(content.data)
   })
 }
 
 /** How the browser can be reached while the page is closed; null where it can't. `serverKey` says who may. */
 export async function subscribeToPush(serverKey: string): Promise<PushSubscriptionJSON | null> {
-  const push = (await getServiceWorkerRegistration())?.pushManager
-  if (!push) return null
+  const pushManager = (await getServiceWorkerRegistration())?.pushManager
+  if (!pushManager) return null
   const options = { userVisibleOnly: true, applicationServerKey: serverKey }
-  const subscription = await push.subscribe(options).catch(async (error: unknown) => {
+  const subscription = await pushManager.subscribe(options).catch(async (error: unknown) => {
     // The server has another key than before.
     if (!(error instanceof DOMException) || error.name !== 'InvalidStateError') throw error
     await unsubscribeFromPush()
-    return push.subscribe(options)
+    return pushManager.subscribe(options)
   })
   return subscription.toJSON()
 }
 
 export async function unsubscribeFromPush(): Promise<void> {
-  const worker = await getServiceWorkerRegistration()
-  await (await worker?.pushManager?.getSubscription())?.unsubscribe()
+  const registration = await getServiceWorkerRegistration()
+  await (await registration?.pushManager?.getSubscription())?.unsubscribe()
 }
 
 /** The service worker sends `{ type: 'notification-tapped', data }`. */
-export function onNotificationTapped(listener: (data: ShownNotification['data']) => void): () => void {
-  const read = ({ data }: MessageEvent<{ type?: string; data: ShownNotification['data'] }>) => {
+export function onNotificationTapped(listener: (data: NotificationContent['data']) => void): () => void {
+  const handleMessage = ({ data }: MessageEvent<{ type?: string; data: NotificationContent['data'] }>) => {
     if (data.type === 'notification-tapped') listener(data.data)
   }
-  navigator.serviceWorker?.addEventListener('message', read)
-  return () => navigator.serviceWorker?.removeEventListener('message', read)
+  navigator.serviceWorker?.addEventListener('message', handleMessage)
+  return () => navigator.serviceWorker?.removeEventListener('message', handleMessage)
 }
 
 /** Takes those away that the phone still shows. */
 export async function clearNotifications(): Promise<void> {
-  const worker = await getServiceWorkerRegistration()
-  for (const notification of (await worker?.getNotifications()) ?? []) notification.close()
+  const registration = await getServiceWorkerRegistration()
+  for (const notification of (await registration?.getNotifications()) ?? []) notification.close()
 }

@@ -21,13 +21,13 @@ interface PhotoPlan {
 }
 
 /** Cameras round their sizes: this much off the ratio is no reason to cut anything. */
-const tolerance = 0.001
+const ratioTolerance = 0.001
 
 export function planPhoto(width: number, height: number, options: PhotoOptions): PhotoPlan {
   const { ratio = width / height, minWidth = 0, maxWidth = Infinity } = options
-  const isRight = Math.abs(width / height - ratio) < tolerance
-  const cropWidth = isRight ? width : Math.min(width, height * ratio)
-  const cropHeight = isRight ? height : Math.min(height, width / ratio)
+  const hasRatio = Math.abs(width / height - ratio) < ratioTolerance
+  const cropWidth = hasRatio ? width : Math.min(width, height * ratio)
+  const cropHeight = hasRatio ? height : Math.min(height, width / ratio)
   const resultWidth = Math.round(Math.min(Math.max(cropWidth, minWidth), maxWidth))
   return {
     left: (width - cropWidth) / 2,

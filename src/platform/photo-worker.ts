@@ -9,16 +9,16 @@ export interface PhotoWorkerRequest {
 
 export type PhotoWorkerResponse = { preview: ImageBitmap } | { photo: Blob } | { error: string }
 
-const jpeg = { type: 'image/jpeg', quality: 0.95 }
+const jpegOptions = { type: 'image/jpeg', quality: 0.95 }
 
 onmessage = async ({ data, ports: [port] }: MessageEvent<PhotoWorkerRequest>) => {
-  const answer = await prepare(data, (preview) => port?.postMessage({ preview }, [preview])).catch(
+  const response = await processPhoto(data, (preview) => port?.postMessage({ preview }, [preview])).catch(
     (error: unknown): PhotoWorkerResponse => ({ error: String(error) }),
   )
-  port?.postMessage(answer)
+  port?.postMessage(response)
 }
 
-async function prepare(
+async function processPhoto(
   { source, options, previewWidth }: PhotoWorkerRequest,
   onPreview: (preview: ImageBitmap) => void,
 ): Promise<PhotoWorkerResponse> {
@@ -45,7 +45,7 @@ async function prepare(
     plan.height,
   )
   picture.close()
-  const encoding = canvas.convertToBlob(jpeg)
+  const encoding = canvas.convertToBlob(jpegOptions)
   if (previewWidth)
     onPreview(await createImageBitmap(canvas, { resizeWidth: previewWidth, resizeQuality: 'medium' }))
   return { photo: await encoding }

@@ -23,10 +23,10 @@ let worker: Worker | undefined
 /** Loads what photos are prepared with, so that the first one waits for nothing, not even for the network. */
 export function startPhotoWorker(): Worker {
   if (worker) return worker
-  const loading = new Worker(new URL('photo-worker.ts', import.meta.url), { type: 'module' })
+  const newWorker = new Worker(new URL('photo-worker.ts', import.meta.url), { type: 'module' })
   // The next photo tries again.
-  loading.addEventListener('error', () => (worker = undefined))
-  return (worker = loading)
+  newWorker.addEventListener('error', () => (worker = undefined))
+  return (worker = newWorker)
 }
 
 /**
@@ -38,21 +38,23 @@ export async function preparePhoto(
   options: PhotoOptions = scanPhoto,
   preview?: Preview,
 ): Promise<Blob> {
-  const busy = startPhotoWorker()
+  const photoWorker = startPhotoWorker()
   const { port1: port, port2 } = new MessageChannel()
-  const isDone = new AbortController()
-  const task: PhotoWorkerRequest = { source, options, previewWidth: preview?.width }
-  const answer = await new Promise<Exclude<PhotoWorkerResponse, { preview: ImageBitmap }>>((resolve) => {
+  const abortController = new AbortController()
+  const request: PhotoWorkerRequest = { source, options, previewWidth: preview?.width }
+  const response = await new Promise<Exclude<PhotoWorkerResponse, { preview: ImageBitmap }>>((resolve) => {
     port.addEventListener('message', ({ data }: MessageEvent<PhotoWorkerResponse>) => {
       if ('preview' in data) preview?.show(data.preview)
       else resolve(data)
     })
     port.start()
-    busy.addEventListener('error', ({ message }) => resolve({ error: message }), { signal: isDone.signal })
-    busy.postMessage(task, source instanceof Blob ? [port2] : [port2, source])
+    photoWorker.addEventListener('error', ({ message }) => resolve({ error: message }), {
+      signal: abortController.signal,
+    })
+    photoWorker.postMessage(request, source instanceof Blob ? [port2] : [port2, source])
   })
   port.close()
-  isDone.abort()
-  if ('error' in answer) throw new UnreadablePhotoError(answer.error)
-  return answer.photo
+  abortController.abort()
+  if ('error' in response) throw new UnreadablePhotoError(response.error)
+  return response.photo
 }

@@ -7,9 +7,9 @@ import { fetchWithUploadProgress } from './upload'
 const scan: PhotoOptions = { ratio: 3 / 4, minWidth: 1440, maxWidth: 3024 }
 
 it.each<[string, number, number, PhotoOptions, object]>([
-  ['a camera photo stays whole', 3024, 4032, scan, { left: 0, top: 0, width: 3024, height: 4032 }],
+  ['a camera photo is not cropped', 3024, 4032, scan, { left: 0, top: 0, width: 3024, height: 4032 }],
   [
-    'a rounded size counts as right',
+    'a rounded size still has the right ratio',
     3003,
     4000,
     scan,
@@ -59,10 +59,10 @@ it.each([
   expect(deviceCountryCode(locale)).toBe(country)
 })
 
-it('gives up an upload of which nothing leaves any more', async () => {
+it('aborts an upload that has stalled', async () => {
   vi.useFakeTimers()
   const abort = vi.fn()
-  class Request extends EventTarget {
+  class FakeUpload extends EventTarget {
     readonly upload = new EventTarget()
     readonly abort = abort
     open() {}
@@ -73,7 +73,7 @@ it('gives up an upload of which nothing leaves any more', async () => {
       for (const time of [15_000, 30_000]) setTimeout(sent, time)
     }
   }
-  vi.stubGlobal('XMLHttpRequest', Request)
+  vi.stubGlobal('XMLHttpRequest', FakeUpload)
   const failed = vi.fn()
   fetchWithUploadProgress(() => {})('/photos').catch(failed)
   await vi.advanceTimersByTimeAsync(49_000)
@@ -85,7 +85,7 @@ it('gives up an upload of which nothing leaves any more', async () => {
   vi.useRealTimers()
 })
 
-it('tells how far an upload is once it takes its time, and gives the answer', async () => {
+it('reports the progress of a slow upload, and returns the response', async () => {
   vi.useFakeTimers()
   class Request extends EventTarget {
     readonly upload = new EventTarget()
@@ -107,19 +107,19 @@ it('tells how far an upload is once it takes its time, and gives the answer', as
     }
   }
   vi.stubGlobal('XMLHttpRequest', Request)
-  const told: (number | null)[] = []
-  const answer = fetchWithUploadProgress((percent) => told.push(percent))('/photos', {
+  const reported: (number | null)[] = []
+  const response = fetchWithUploadProgress((percent) => reported.push(percent))('/photos', {
     method: 'POST',
     body: 'photo',
   })
   await vi.advanceTimersByTimeAsync(4000)
-  expect(told).toEqual([null, 42, null])
-  expect(await (await answer).text()).toBe('taken')
+  expect(reported).toEqual([null, 42, null])
+  expect(await (await response).text()).toBe('taken')
   vi.unstubAllGlobals()
   vi.useRealTimers()
 })
 
-it('gives the bar above the app back its colour, however pages have overlapped', () => {
+it('restores the colour of the status bar after pages have overlapped', () => {
   const bar = { content: 'usual' }
   vi.stubGlobal('document', { querySelector: () => bar })
   const leaveBuild = setStatusBar('build')

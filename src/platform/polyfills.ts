@@ -12,11 +12,11 @@ URL.canParse ??= (address, base) => {
 }
 
 AbortSignal.any ??= (signals) => {
-  const joined = new AbortController()
-  const { signal } = joined
-  for (const one of signals) {
-    if (one.aborted) joined.abort(one.reason)
-    one.addEventListener('abort', () => joined.abort(one.reason), { signal })
+  const controller = new AbortController()
+  const { signal } = controller
+  for (const source of signals) {
+    if (source.aborted) controller.abort(source.reason)
+    source.addEventListener('abort', () => controller.abort(source.reason), { signal })
   }
   return signal
 }

@@ -1,19 +1,19 @@
 /** Keeps the screen on until the function that it gives is called, also after the user was away for a while. */
 export function keepAwake(): () => void {
   let lock: WakeLockSentinel | undefined
-  let isWanted = true
-  const request = async () => {
-    if (!isWanted || document.visibilityState !== 'visible') return
+  let isActive = true
+  const acquireLock = async () => {
+    if (!isActive || document.visibilityState !== 'visible') return
     // Refused when the battery is low, and missing in some browsers: then the screen goes off as usual.
-    const given = await navigator.wakeLock?.request('screen').catch(() => undefined)
-    if (isWanted) lock = given
-    else void given?.release()
+    const newLock = await navigator.wakeLock?.request('screen').catch(() => undefined)
+    if (isActive) lock = newLock
+    else void newLock?.release()
   }
-  document.addEventListener('visibilitychange', request)
-  void request()
+  document.addEventListener('visibilitychange', acquireLock)
+  void acquireLock()
   return () => {
-    isWanted = false
-    document.removeEventListener('visibilitychange', request)
+    isActive = false
+    document.removeEventListener('visibilitychange', acquireLock)
     void lock?.release()
   }
 }
@@ -30,11 +30,11 @@ let defaultColour: string | undefined
  * overlap while one makes room for the other.
  */
 export function setStatusBar(colour: string): () => void {
-  const wish = { colour }
-  colourRequests.push(wish)
+  const request = { colour }
+  colourRequests.push(request)
   colourStatusBar()
   return () => {
-    colourRequests.splice(colourRequests.indexOf(wish), 1)
+    colourRequests.splice(colourRequests.indexOf(request), 1)
     colourStatusBar()
   }
 }

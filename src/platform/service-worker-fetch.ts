@@ -23,7 +23,7 @@ export const fetchThroughServiceWorker: typeof fetch = (address, { method, heade
     port1.addEventListener('message', ({ data }: MessageEvent<ProxiedResponse>) => {
       port1.close()
       if (data) resolve(new Response(data.body || null, data))
-      else reject(new TypeError('The server was not reached'))
+      else reject(new TypeError('The server could not be reached'))
     })
     port1.start()
     signal?.addEventListener('abort', () => reject(signal.reason as Error))

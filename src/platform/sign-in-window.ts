@@ -6,35 +6,35 @@ export interface SignInWindow {
    */
   open(createUrl: (hasWindow: boolean) => Promise<string>): Promise<void>
   /** Calls `react` when another window has stored something at this key; gives the function that ends it. */
-  onStorageChange(key: string, react: () => void): () => void
+  onStorageChange(key: string, listener: () => void): () => void
 }
 
 /** In milliseconds. */
 const pollIntervalMs = 300
 
 export const signInWindow: SignInWindow = {
-  async open(addressFor) {
-    const opened = window.open('', '_blank', 'popup,width=420,height=720')
+  async open(createUrl) {
+    const popup = window.open('', '_blank', 'popup,width=420,height=720')
     try {
-      const address = await addressFor(opened !== null)
-      if (!opened) {
+      const url = await createUrl(popup !== null)
+      if (!popup) {
         // The page at its end brings the user back here.
         sessionStorage.setItem('signInPlace', JSON.stringify(history.state))
-        return location.assign(address)
+        return location.assign(url)
       }
-      opened.location.replace(address)
+      popup.location.replace(url)
     } catch (error) {
-      opened?.close()
+      popup?.close()
       throw error
     }
-    while (!opened.closed) await new Promise((resolve) => setTimeout(resolve, pollIntervalMs))
+    while (!popup.closed) await new Promise((resolve) => setTimeout(resolve, pollIntervalMs))
   },
-  onStorageChange(key, react) {
-    const heard = (event: StorageEvent) => {
-      if (event.key === key && event.newValue !== null) react()
+  onStorageChange(key, listener) {
+    const handleStorage = (event: StorageEvent) => {
+      if (event.key === key && event.newValue !== null) listener()
     }
-    addEventListener('storage', heard)
-    return () => removeEventListener('storage', heard)
+    addEventListener('storage', handleStorage)
+    return () => removeEventListener('storage', handleStorage)
   },
 }
 

@@ -3,7 +3,7 @@ import { SoundFeedbackService } from './sound-feedback'
 
 afterEach(() => vi.unstubAllGlobals())
 
-it('plays no sound that had to be fetched first over a newer one', async () => {
+it('skips a sound that finishes loading after a newer one has been played', async () => {
   const played: string[] = []
   class Source {
     constructor(
@@ -29,10 +29,10 @@ it('plays no sound that had to be fetched first over a newer one', async () => {
       decodeAudioData = async (content: unknown) => content
     },
   )
-  let arrive = () => {}
+  let finishFetch = () => {}
   vi.stubGlobal('fetch', async (address: URL) => {
     const name = address.pathname.split('/').at(-1)!.split('.')[0]!
-    if (name === 'post') await new Promise<void>((resolve) => (arrive = resolve))
+    if (name === 'post') await new Promise<void>((resolve) => (finishFetch = resolve))
     return { arrayBuffer: async () => name }
   })
   const sounds = new SoundFeedbackService()
@@ -40,7 +40,7 @@ it('plays no sound that had to be fetched first over a newer one', async () => {
   await new Promise((resolve) => setTimeout(resolve, 5))
   sounds.playSoundEffect('like')
   await vi.waitFor(() => expect(played).toEqual(['like']))
-  arrive()
+  finishFetch()
   await new Promise((resolve) => setTimeout(resolve, 5))
   expect(played).toEqual(['like'])
 })

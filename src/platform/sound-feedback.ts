@@ -14,7 +14,7 @@ export type SoundEffect =
 /** Under the viewfinder, and under the camera for a finished build. */
 type AmbienceLoop = 'viewfinder-layer-1' | 'camera-layer-1'
 
-type Loop = 'ambience' | 'processing'
+type LoopKind = 'ambience' | 'processing'
 type Sound = SoundEffect | AmbienceLoop | 'scanning-process'
 
 export type HapticKind = 'vibrate' | 'lightImpact' | 'mediumImpact' | 'heavyImpact' | 'selectionClick'
@@ -42,8 +42,8 @@ export class SoundFeedbackService {
   readonly #sounds = new Map<Sound, Promise<AudioBuffer | undefined>>()
   #stopEffect: Stop | undefined
   /** When the newest effect was asked for: one that had to be fetched first doesn't come after it. */
-  #asked = 0
-  readonly #loops = new Map<Loop, { readonly sound: Sound; stop?: Stop }>()
+  #lastRequestedAt = 0
+  readonly #loops = new Map<LoopKind, { readonly sound: Sound; stop?: Stop }>()
 
   /** What can be felt stays. */
   get isMuted(): boolean {
@@ -54,9 +54,9 @@ export class SoundFeedbackService {
     if (isMuted === this.#isMuted) return
     this.#isMuted = isMuted
     if (isMuted) this.#stopEffect?.()
-    for (const [loop, { sound, stop }] of this.#loops) {
+    for (const [kind, { sound, stop }] of this.#loops) {
       stop?.()
-      this.#startLoop(loop, sound)
+      this.#startLoop(kind, sound)
     }
   }
 
@@ -69,9 +69,15 @@ export class SoundFeedbackService {
   playSoundEffect(sound: SoundEffect, haptic?: HapticKind): void {
     if (haptic) this.playHapticFeedback(haptic)
     if (this.#isMuted) return
-    const asked = (this.#asked = performance.now())
+    const requestedAt = (this.#lastRequestedAt = performance.now())
     void this.#load(sound).then((buffer) => {
-      if (!buffer || this.#isMuted || asked < this.#asked || performance.now() - asked > maxDelayMs) return
+      if (
+        !buffer ||
+        this.#isMuted ||
+        requestedAt < this.#lastRequestedAt ||
+        performance.now() - requestedAt > maxDelayMs
+      )
+        return
       this.#stopEffect?.()
       this.#stopEffect = this.#play(buffer, false)
     })
@@ -110,23 +116,23 @@ export class SoundFeedbackService {
   }
 
   /** A muted loop is remembered, and heard as soon as it may be. */
-  #startLoop(loop: Loop, sound: Sound): void {
-    const started: { readonly sound: Sound; stop?: Stop } = { sound }
-    this.#loops.set(loop, started)
+  #startLoop(kind: LoopKind, sound: Sound): void {
+    const newLoop: { readonly sound: Sound; stop?: Stop } = { sound }
+    this.#loops.set(kind, newLoop)
     if (this.#isMuted) return
     void this.#load(sound).then((buffer) => {
-      if (buffer && this.#loops.get(loop) === started) started.stop = this.#play(buffer, true)
+      if (buffer && this.#loops.get(kind) === newLoop) newLoop.stop = this.#play(buffer, true)
     })
   }
 
-  #stopLoop(loop: Loop): void {
-    this.#loops.get(loop)?.stop?.()
-    this.#loops.delete(loop)
+  #stopLoop(kind: LoopKind): void {
+    this.#loops.get(kind)?.stop?.()
+    this.#loops.delete(kind)
   }
 
-  #play(buffer: AudioBuffer, loop: boolean): Stop {
+  #play(buffer: AudioBuffer, isLoop: boolean): Stop {
     const context = this.#openContext()
-    const source = new AudioBufferSourceNode(context, { buffer, loop })
+    const source = new AudioBufferSourceNode(context, { buffer, loop: isLoop })
     const volume = new GainNode(context)
     source.connect(volume).connect(context.destination)
     source.start()
@@ -138,8 +144,8 @@ export class SoundFeedbackService {
 
   /** A sound that can't be had disturbs nobody; the next time it is asked for anew. */
   #load(sound: Sound): Promise<AudioBuffer | undefined> {
-    const known = this.#sounds.get(sound)
-    if (known) return known
+    const cached = this.#sounds.get(sound)
+    if (cached) return cached
     const loading = fetch(new URL(`./sounds/${sound}.flac`, import.meta.url))
       .then((response) => response.arrayBuffer())
       .then((content) => this.#openContext().decodeAudioData(content))

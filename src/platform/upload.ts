@@ -11,22 +11,22 @@ export function fetchWithUploadProgress(onUploadProgress: (percent: number | nul
   return (address, { method = 'GET', headers, body, signal } = {}) =>
     new Promise((resolve, reject) => {
       const request = new XMLHttpRequest()
-      const start = performance.now()
+      const startedAt = performance.now()
       request.open(method, String(address))
       request.responseType = 'arraybuffer'
       new Headers(headers).forEach((value, name) => request.setRequestHeader(name, value))
       let stallTimer: ReturnType<typeof setTimeout> | undefined
-      const watch = () => {
+      const restartStallTimer = () => {
         clearTimeout(stallTimer)
         stallTimer = setTimeout(() => {
-          reject(new TypeError('The connection is dead'))
+          reject(new TypeError('The upload has stalled'))
           request.abort()
         }, stallTimeoutMs)
       }
       request.upload.addEventListener('loadend', () => clearTimeout(stallTimer))
       request.upload.addEventListener('progress', ({ loaded, total }) => {
-        watch()
-        const isSlow = loaded < total && performance.now() - start > progressDelayMs
+        restartStallTimer()
+        const isSlow = loaded < total && performance.now() - startedAt > progressDelayMs
         onUploadProgress(isSlow ? Math.floor((loaded / total) * 100) : null)
       })
       request.addEventListener('load', () => {
@@ -35,11 +35,11 @@ export function fetchWithUploadProgress(onUploadProgress: (percent: number | nul
         const content = status === 204 ? null : (request.response as ArrayBuffer)
         resolve(new Response(content, { status, headers: type ? { 'Content-Type': type } : {} }))
       })
-      request.addEventListener('error', () => reject(new TypeError('The address was not reached')))
+      request.addEventListener('error', () => reject(new TypeError('The server could not be reached')))
       request.addEventListener('abort', () => reject(signal?.reason as Error))
       if (signal?.aborted) return reject(signal.reason as Error)
       signal?.addEventListener('abort', () => request.abort(), { once: true })
-      watch()
+      restartStallTimer()
       request.send(body as XMLHttpRequestBodyInit | null)
     })
 }
