@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 
-/** What a browser has to say of a new version, and a page that can be left and seen again. */
+/** A fake browser that can install a new version, and whose page can be hidden and shown. */
 class FakeBrowser {
   readonly page = new EventTarget()
   readonly workerContainer = new EventTarget()
@@ -60,7 +60,7 @@ it('switches to a new version only while the app is hidden and the user would lo
   browser.setVisibility('visible')
   browser.setVisibility('hidden')
   expect(browser.postMessage.mock.calls).toEqual([[{ type: 'take-over' }]])
-  // The old version is left once the new one has taken its place, not before.
+  // The page reloads only after the new service worker has taken over.
   expect(browser.reload).not.toHaveBeenCalled()
   browser.workerContainer.dispatchEvent(new Event('controllerchange'))
   expect(browser.reload).toHaveBeenCalledOnce()
@@ -91,7 +91,7 @@ it('updates at once when the user taps "Update", even if no new version can be f
   browser.workerContainer.dispatchEvent(new Event('controllerchange'))
   expect(browser.reload).toHaveBeenCalledTimes(2)
 
-  // A browser that may keep nothing.
+  // The browser blocks site data.
   Object.assign(navigator.serviceWorker, { getRegistration: () => Promise.reject(new Error('Refused')) })
   await appUpdate.updateNow()
   expect(browser.reload).toHaveBeenCalledTimes(3)

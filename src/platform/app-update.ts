@@ -5,12 +5,12 @@ const updateCheckIntervalMs = 3_600_000
 let isActivatingWorker = false
 
 /**
- * Lets the app work offline, and brings in new versions. One that has arrived takes over while nobody looks and
- * nothing is lost by it; else at the next start.
+ * Registers the service worker, which lets the app work offline. A new version takes over while the app is
+ * hidden and `canReload` returns true, otherwise at the next start.
  */
 export async function watchForUpdates(canReload: () => boolean): Promise<void> {
   if (!import.meta.env.PROD || !('serviceWorker' in navigator)) return
-  // Refused where the browser may keep nothing: then the app needs the network.
+  // Rejects if the browser blocks site data. The app then works only online.
   const registration = await navigator.serviceWorker.register('/service-worker.js').catch(() => undefined)
   if (!registration) return
   if (!navigator.serviceWorker.controller)
@@ -21,25 +21,22 @@ export async function watchForUpdates(canReload: () => boolean): Promise<void> {
       if (registration.waiting && canReload()) activateWorker(registration.waiting)
     } else if (Date.now() - lastCheckAt > updateCheckIntervalMs) {
       lastCheckAt = Date.now()
-      // Offline there is nothing new.
+      // Rejects while offline.
       registration.update().catch(() => undefined)
     }
   })
 }
 
 /**
- * The first visit begins without the worker: it hasn't seen the language and its letters, and couldn't give them without
- * the network. So they are asked for again, which the browser's own memory answers.
+ * On the first visit, the page loads its language and fonts before the service worker controls it, so the
+ * worker hasn't cached them for offline use. This requests them again; the browser's HTTP cache responds.
  */
 function warmServiceWorkerCache(): void {
   for (const { name } of performance.getEntriesByType('resource'))
     if (/\/assets\/.+\.(js|woff2)$/.test(name)) fetch(name).catch(() => {})
 }
 
-/**
- * Right now, because this version may not be used any longer. Gives false when the new one could not be had. `prepare`
- * does what has to be done before this one is left.
- */
+/** Reloads the app in the newest version. Returns false if that version could not be installed. */
 export async function updateNow(beforeReload: () => void | Promise<void> = () => {}): Promise<boolean> {
   const registration = await getServiceWorkerRegistration()
   await registration?.update().catch(() => undefined)
@@ -56,11 +53,12 @@ export async function updateNow(beforeReload: () => void | Promise<void> = () =>
 let hasChunkError = false
 
 /**
- * To be called when a file could not be loaded that comes late, as the server has those of its own version only. Goes on
- * in that version, where the user is, and gives true; false when it is this one, or the server is away.
+ * Call this when a lazily loaded file is missing, as after an update of the server. Reloads the app in the
+ * server's version and returns true. Returns false if that is this version, or if the server is unreachable.
  */
 export async function updateAfterChunkError(beforeReload?: () => void | Promise<void>): Promise<boolean> {
-  // Firefox asks only once for a file, also when that was without a network: then this version has to begin anew.
+  // Firefox requests a file only once, even if it was offline then. After a second error, only a reload
+  // helps, even if there is no new version.
   const hasFailedBefore = hasChunkError
   hasChunkError = true
   return updateIfOutdated(beforeReload, hasFailedBefore)
@@ -70,7 +68,8 @@ async function updateIfOutdated(
   beforeReload?: () => void | Promise<void>,
   allowSameVersion = false,
 ): Promise<boolean> {
-  // Once for each time that somebody has touched the app: whatever fails again must not start it for ever.
+  // After a reload, this is false until the user touches the app. Otherwise, an error that persists would
+  // reload the app endlessly.
   if (!navigator.userActivation?.hasBeenActive) return false
   const script = await fetchLatestScriptPath()
   const isSameVersion = document.querySelector(`script[src$="${script}"]`)
@@ -78,11 +77,14 @@ async function updateIfOutdated(
   return updateNow(beforeReload)
 }
 
-/** What would be lost with the page: what somebody writes or chooses just now, and a photo that isn't sent yet. */
+/** Open dialogs, focused inputs and unsent photos, whose content a reload would lose. */
 const unsavedWorkSelector = '[aria-modal], input:focus, textarea:focus, [data-unsaved]'
 let isUpdateScheduled = false
 
-/** To be called when the server doesn't know a question, which may have been asked while the user does something else. */
+/**
+ * Call this when the server doesn't know an operation. Reloads the app in the server's version as soon as the
+ * user has no unsaved work.
+ */
 export async function updateWhenIdle(): Promise<void> {
   if (isUpdateScheduled) return
   isUpdateScheduled = true
@@ -93,9 +95,9 @@ export async function updateWhenIdle(): Promise<void> {
   isUpdateScheduled = false
 }
 
-/** The app's page names the script that it begins with, which is another one in each version. */
+/** Returns the path of the app's main script on the server. Every version has another one. */
 async function fetchLatestScriptPath(): Promise<string | undefined> {
-  // Asked so, it is not the page that the service worker keeps.
+  // The query prevents the service worker from responding with its cached page.
   const page = await fetch('/?newest', { cache: 'no-store', signal: AbortSignal.timeout(5_000) }).then(
     (response) => response.text(),
     () => '',

@@ -1,6 +1,6 @@
 let hasNativeTransition = false
 
-/** To be called before anything else listens to Back. */
+/** Call this before any other `popstate` listener is added. */
 export function watchNativeBackTransitions(): void {
   addEventListener('popstate', ({ hasUAVisualTransition }) => {
     hasNativeTransition = Boolean(hasUAVisualTransition)
@@ -9,8 +9,8 @@ export function watchNativeBackTransitions(): void {
 }
 
 /**
- * Some browsers slide the place before into sight by themselves, under the finger that swipes back. What changes in
- * that moment must not move a second time.
+ * Whether the browser itself is animating the current Back or Forward, as some do during a swipe. The app
+ * must not animate the same change again.
  */
 export function hasNativeBackTransition(): boolean {
   return hasNativeTransition

@@ -21,10 +21,10 @@ const problemsByErrorName: Record<string, CameraProblem> = {
   OverconstrainedError: 'missing',
 }
 
-/** More enlarges noise only. */
+/** A higher zoom would only enlarge the noise. */
 const maxZoom = 10
 
-/** Zoom and focus are not offered everywhere, and TypeScript doesn't know them yet. */
+/** Zoom and focus are missing in some browsers, and in TypeScript's own types. */
 interface LensCapabilities extends MediaTrackCapabilities {
   readonly zoom?: { readonly min: number; readonly max: number }
   readonly focusMode?: readonly string[]
@@ -36,9 +36,9 @@ interface LensSettings extends MediaTrackConstraintSet {
   readonly pointsOfInterest?: readonly { readonly x: number; readonly y: number }[]
 }
 
-/** Opens the camera at the back, or the only one. Throws a `CameraError`. */
+/** Opens the rear camera, or the only one. Throws a `CameraError`. */
 export async function openCamera(): Promise<Camera> {
-  // Missing where the page was not loaded safely.
+  // Browsers provide `mediaDevices` only over HTTPS.
   if (!('mediaDevices' in navigator)) throw new CameraError('missing')
   try {
     const stream = await navigator.mediaDevices.getUserMedia({
@@ -56,13 +56,13 @@ export class Camera {
   readonly #track: MediaStreamTrack
   readonly #lens: LensCapabilities
   #video: HTMLVideoElement | null = null
-  /** What the lens can't do is cut out of the picture. */
+  /** Zoom by cropping the picture, for cameras that can't zoom themselves. */
   #digitalZoom = 1
   #context: OffscreenCanvasRenderingContext2D | undefined
   #resolveFirstFrame = () => {}
-  /** Done once there is something to see, and to take a photo of. */
+  /** Resolves when the preview shows its first frame. Photos can be taken from then on. */
   readonly firstFrame = new Promise<void>((resolve) => {
-    // Done with the event itself, it would keep the whole page in memory.
+    // A promise that resolves with the event would keep the whole page in memory.
     this.#resolveFirstFrame = () => resolve()
   })
 
@@ -76,14 +76,17 @@ export class Camera {
     return Math.min(maxZoom, this.#lens.zoom?.max ?? maxZoom)
   }
 
-  /** Called when the device takes the camera away, for a phone call or another app. */
+  /** Calls `listener` when the device takes the camera away, for example during a phone call. */
   onLost(listener: () => void): void {
     this.#track.addEventListener('ended', listener)
   }
 
-  /** Views draw a `CameraPreview`. Photos are taken of what is shown. */
+  /**
+   * Shows the live picture in `video`, from which photos are then taken; null removes it. Views use
+   * `CameraPreview` instead.
+   */
   showIn(video: HTMLVideoElement | null): void {
-    // A video that still holds a stream outlives its page.
+    // A video element that still has a stream would stay in memory after its page is closed.
     if (this.#video && this.#video !== video) this.#video.srcObject = null
     this.#video = video
     if (!video) return
@@ -92,7 +95,7 @@ export class Camera {
     video.srcObject = this.#stream
     video.addEventListener('loadeddata', this.#resolveFirstFrame, { once: true })
     this.#applyDigitalZoom()
-    // A page that is left before it has begun to play breaks this off.
+    // Rejects if the user leaves the page before playback begins.
     video.play().catch(() => {})
   }
 
@@ -103,13 +106,15 @@ export class Camera {
     this.#applyDigitalZoom()
   }
 
-  /** The point is given in fractions of the picture. Lenses that can't be told focus by themselves. */
+  /**
+   * Focuses on a point of the picture; `x` and `y` are between 0 and 1. Other cameras focus automatically.
+   */
   async focusAt(x: number, y: number): Promise<void> {
     if (this.#lens.focusMode?.includes('single-shot'))
       await this.#applyToLens({ focusMode: 'single-shot', pointsOfInterest: [{ x, y }] })
   }
 
-  /** What is shown stands still from then on, so that it can give way to the photo unseen. */
+  /** Freezes the preview, so that the view can replace it with the photo unnoticed. */
   async takePhoto(): Promise<ImageBitmap> {
     const video = this.#video
     if (!video || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) throw new CameraError('busy')
@@ -125,7 +130,10 @@ export class Camera {
     )
   }
 
-  /** The middle of what is shown, as large as asked for. Empty while there is nothing to see. */
+  /**
+   * Returns the central square of the current frame, scaled to `size` × `size` pixels; null if there is no
+   * frame yet.
+   */
   sampleFrame(size: number): ImageData | null {
     const video = this.#video
     if (!video || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return null
@@ -136,7 +144,10 @@ export class Camera {
     return this.#context.getImageData(0, 0, size, size)
   }
 
-  /** What is shown stands still until `showIn(null)`, so that its page can leave with it. */
+  /**
+   * Turns the camera off. The preview keeps its last frame until `showIn(null)`, so that it doesn't turn
+   * black while its page slides away.
+   */
   close(): void {
     this.#video?.pause()
     for (const track of this.#stream.getTracks()) track.stop()

@@ -1,4 +1,4 @@
-/** Tells when the device joins or leaves a network. Whether the server can be reached is another question. */
+/** Calls `listener` when the device connects to a network or loses it. Returns the unsubscribe function. */
 export function onNetworkChange(listener: () => void): () => void {
   addEventListener('online', listener)
   addEventListener('offline', listener)
@@ -8,12 +8,15 @@ export function onNetworkChange(listener: () => void): () => void {
   }
 }
 
-/** Without one there is no use in asking; with one the server may still be away. */
+/** Whether the device is connected to a network. The server may still be unreachable. */
 export function hasNetwork(): boolean {
   return globalThis.navigator?.onLine !== false
 }
 
-/** Or costly: then only what the user waits for is loaded. Browsers that can't tell are taken to have a good one. */
+/**
+ * Whether the network is slow or expensive, so that nothing should be preloaded. False in browsers that don't
+ * report this.
+ */
 export function isNetworkSlow(): boolean {
   const { connection } = navigator as { connection?: { saveData?: boolean; effectiveType?: string } }
   return connection?.saveData === true || /2g|3g/.test(connection?.effectiveType ?? '')

@@ -1,4 +1,7 @@
-/** Two capital letters, from the locale that the user has chosen for the device: "de" alone is most likely German. */
+/**
+ * Returns the two-letter country code of the device's locale. If the locale contains no country, returns the
+ * most likely one, such as "DE" for "de".
+ */
 export function deviceCountryCode(locale: string = navigator.language): string {
   try {
     const { region = '' } = new Intl.Locale(locale).maximize()
@@ -12,14 +15,17 @@ export function deviceTimeZone(): string {
   return Intl.DateTimeFormat().resolvedOptions().timeZone ?? ''
 }
 
-/** The server says so in a cookie. That one is left when the browser deletes all that the app has stored, as Safari does. */
+/**
+ * Whether the app has been used in this browser before. The server sets this cookie, which remains when the
+ * browser deletes the app's storage, as Safari does.
+ */
 export function hasVisitedBefore(): boolean {
   return /(^|; )here=1/.test(document.cookie)
 }
 
 /**
- * Whether an iPhone has opened the app from its home screen, where it has a storage of its own and no way back from other
- * pages; undefined on other phones.
+ * Whether the app was opened from an iPhone's home screen. There it has its own storage, and other websites
+ * have no Back button that returns to the app. Undefined on other devices.
  */
 export function isIosHomeScreenApp(): boolean | undefined {
   return (navigator as { standalone?: boolean }).standalone
@@ -29,7 +35,10 @@ interface ClientHints {
   getHighEntropyValues(names: readonly string[]): Promise<Partial<Record<string, string>>>
 }
 
-/** For support: what the browser tells of the phone. Only some do; others send the text that they send everywhere. */
+/**
+ * Returns the device's system and model for support requests. If the browser doesn't report them, `system` is
+ * its user agent.
+ */
 export async function describeDevice(): Promise<{ readonly system: string; readonly model: string }> {
   const hints = (navigator as { userAgentData?: ClientHints }).userAgentData
   const values = await hints?.getHighEntropyValues(['platformVersion', 'model']).catch(() => undefined)

@@ -1,9 +1,12 @@
-/** Tells how many pixels of the page the phone's keyboard covers. Gives the function that ends it. */
+/**
+ * Calls `onChange` with the height in pixels that the on-screen keyboard covers. Returns the unsubscribe
+ * function.
+ */
 export function watchKeyboard(onChange: (height: number) => void): () => void {
   const viewport = window.visualViewport
   if (!viewport) return () => {}
   const notify = () => {
-    // Of a page that is zoomed in, only a part is seen, without any keyboard.
+    // Zooming in makes the viewport smaller too, without any keyboard.
     const isZoomed = viewport.scale > 1.01
     const coveredHeight = document.documentElement.clientHeight - viewport.height - viewport.offsetTop
     onChange(isZoomed ? 0 : Math.max(0, Math.round(coveredHeight)))

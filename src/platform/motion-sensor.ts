@@ -1,20 +1,23 @@
-/** In m/s²; y runs along the long edge of a phone that is held upright. */
+/** Acceleration in m/s², including gravity. The y axis runs along the long edge of the phone. */
 export interface AccelerometerReading {
   readonly x: number
   readonly y: number
   readonly z: number
 }
 
-/** Some phones must be asked, and only while the user taps. */
+/** iPhones require the user's permission. Browsers without `requestPermission` need none. */
 type PermissionRequester = { requestPermission?: () => Promise<PermissionState> }
 
-/** To be called in the handler of a tap. */
+/** Call this in the handler of a tap. */
 export async function requestMotionSensorPermission(): Promise<void> {
   if (!('DeviceMotionEvent' in globalThis)) return
   await (DeviceMotionEvent as PermissionRequester).requestPermission?.().catch(() => {})
 }
 
-/** Calls for every reading, some 60 times a second; never where there is no sensor. Gives the function that ends it. */
+/**
+ * Calls `listener` about 60 times a second, or never if the device has no sensor. Returns the unsubscribe
+ * function.
+ */
 export function onAccelerometerReading(listener: (reading: AccelerometerReading) => void): () => void {
   const handleMotion = ({ accelerationIncludingGravity: acceleration }: DeviceMotionEvent) => {
     if (acceleration?.x == null || acceleration.y == null || acceleration.z == null) return

@@ -1,31 +1,37 @@
 interface NotificationContent {
   readonly title: string
   readonly body: string
-  /** Comes back when the notification is tapped. */
+  /** Passed back to the app when the user taps the notification. */
   readonly data: Readonly<Record<string, string>>
 }
 
-/** One message that reaches two windows is shown once: the second takes the place of the first. */
+/**
+ * The tag makes a notification replace an identical one: a message that reaches two windows is shown only
+ * once.
+ */
 export function notificationOptionsOf({ title, body, data }: NotificationContent): NotificationOptions {
   return { body, data, icon: '/icons/icon-192.png', tag: JSON.stringify([title, body, data]) }
 }
 
-/** Refused where the browser may keep nothing. */
+/** Returns undefined if there is no service worker, or if the browser blocks site data. */
 export async function getServiceWorkerRegistration(): Promise<ServiceWorkerRegistration | undefined> {
   return navigator.serviceWorker?.getRegistration().catch(() => undefined)
 }
 
-/** `missing`: iPhones have notifications only for apps on the home screen. */
+/** `missing`: the browser has no notifications. iPhones support them only for apps on the home screen. */
 export function notificationPermission(): NotificationPermission | 'missing' {
   return 'Notification' in globalThis ? Notification.permission : 'missing'
 }
 
-/** To be called in the handler of a tap. Who has refused once is not asked again by the browser. */
+/** Call this in the handler of a tap. Once the user has refused, the browser doesn't ask again. */
 export async function requestNotificationPermission(): Promise<NotificationPermission> {
   return 'Notification' in globalThis ? Notification.requestPermission() : 'denied'
 }
 
-/** Phones want the service worker to show it; it then hands the tap to the page, see `onNotificationTapped`. */
+/**
+ * Shows a notification through the service worker, as phones require. The service worker then reports the tap
+ * to `onNotificationTapped`. `onTapped` is called only if there is no service worker.
+ */
 export async function showNotification(
   content: NotificationContent,
   onTapped: (data: NotificationContent['data']) => void,
@@ -41,13 +47,16 @@ export async function showNotification(
   })
 }
 
-/** How the browser can be reached while the page is closed; null where it can't. `serverKey` says who may. */
+/**
+ * Returns what the server needs to send push messages to this browser; null if the browser doesn't support
+ * them. `serverKey`: the server's public key.
+ */
 export async function subscribeToPush(serverKey: string): Promise<PushSubscriptionJSON | null> {
   const pushManager = (await getServiceWorkerRegistration())?.pushManager
   if (!pushManager) return null
   const options = { userVisibleOnly: true, applicationServerKey: serverKey }
   const subscription = await pushManager.subscribe(options).catch(async (error: unknown) => {
-    // The server has another key than before.
+    // The server has another key than at the last subscription.
     if (!(error instanceof DOMException) || error.name !== 'InvalidStateError') throw error
     await unsubscribeFromPush()
     return pushManager.subscribe(options)
@@ -60,7 +69,9 @@ export async function unsubscribeFromPush(): Promise<void> {
   await (await registration?.pushManager?.getSubscription())?.unsubscribe()
 }
 
-/** The service worker sends `{ type: 'notification-tapped', data }`. */
+/**
+ * Calls `listener` when the service worker reports a tap on a notification. Returns the unsubscribe function.
+ */
 export function onNotificationTapped(listener: (data: NotificationContent['data']) => void): () => void {
   const handleMessage = ({ data }: MessageEvent<{ type?: string; data: NotificationContent['data'] }>) => {
     if (data.type === 'notification-tapped') listener(data.data)
@@ -69,7 +80,7 @@ export function onNotificationTapped(listener: (data: NotificationContent['data'
   return () => navigator.serviceWorker?.removeEventListener('message', handleMessage)
 }
 
-/** Takes those away that the phone still shows. */
+/** Removes the app's notifications that the device still shows. */
 export async function clearNotifications(): Promise<void> {
   const registration = await getServiceWorkerRegistration()
   for (const notification of (await registration?.getNotifications()) ?? []) notification.close()

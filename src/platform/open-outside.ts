@@ -1,8 +1,8 @@
 const allowedProtocols = ['http:', 'https:', 'mailto:']
 
 /**
- * Opens an address in another app or window; before the first touch, when no page may open any, in the place of the app.
- * False when the address is none that may be opened.
+ * Opens an address in a new tab or another app. Without a recent tap, browsers block new tabs, so the address
+ * replaces the app. Returns false if the protocol is not allowed.
  */
 export function openOutside(address: string): boolean {
   if (!URL.canParse(address) || !allowedProtocols.includes(new URL(address).protocol)) return false
@@ -12,7 +12,7 @@ export function openOutside(address: string): boolean {
   }
   const link = document.createElement('a')
   link.href = address
-  // Beside another app, such as for a mail, an empty window would stay.
+  // An empty tab would remain next to the mail app.
   if (link.protocol !== 'mailto:') link.target = '_blank'
   link.rel = 'noopener noreferrer'
   link.click()

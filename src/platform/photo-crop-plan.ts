@@ -1,26 +1,29 @@
 export interface PhotoOptions {
-  /** Width by height. What is too much is cut off evenly on both sides. The whole picture is kept without it. */
+  /**
+   * Width divided by height. The photo is cropped to this ratio, evenly on both sides. By default, nothing is
+   * cropped.
+   */
   readonly ratio?: number
-  /** In pixels; a narrower picture is enlarged. */
+  /** In pixels. A narrower photo is enlarged. */
   readonly minWidth?: number
-  /** In pixels; a wider picture is made smaller. */
+  /** In pixels. A wider photo is scaled down. */
   readonly maxWidth?: number
-  /** To the right; negative to the left. */
+  /** Number of clockwise quarter turns; negative for counterclockwise ones. */
   readonly quarterTurns?: number
 }
 
 interface PhotoPlan {
-  /** The part of the picture that is kept, in its pixels. */
+  /** The part of the original that is kept, in pixels. */
   readonly left: number
   readonly top: number
   readonly cropWidth: number
   readonly cropHeight: number
-  /** Of the result, before it is turned. */
+  /** Size of the result before it is rotated, in pixels. */
   readonly width: number
   readonly height: number
 }
 
-/** Cameras round their sizes: this much off the ratio is no reason to cut anything. */
+/** Cameras round their sizes. A ratio that is off by less than this needs no cropping. */
 const ratioTolerance = 0.001
 
 export function planPhoto(width: number, height: number, options: PhotoOptions): PhotoPlan {

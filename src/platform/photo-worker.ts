@@ -3,7 +3,7 @@ import { type PhotoOptions, planPhoto } from './photo-crop-plan'
 export interface PhotoWorkerRequest {
   readonly source: Blob | ImageBitmap
   readonly options: PhotoOptions
-  /** In pixels; a picture of this width is sent ahead. */
+  /** Width in pixels of a preview that is sent before the photo. By default, there is none. */
   readonly previewWidth?: number
 }
 
@@ -22,13 +22,14 @@ async function processPhoto(
   { source, options, previewWidth }: PhotoWorkerRequest,
   onPreview: (preview: ImageBitmap) => void,
 ): Promise<PhotoWorkerResponse> {
-  // Decoding turns the picture upright; encoding leaves out where and when it was taken.
+  // Decoding rotates the picture upright. Encoding omits metadata, such as when and where it was taken.
   const picture = source instanceof Blob ? await createImageBitmap(source) : source
   const plan = planPhoto(picture.width, picture.height, options)
   const turns = options.quarterTurns ?? 0
   const [width, height] = turns % 2 ? [plan.height, plan.width] : [plan.width, plan.height]
   const canvas = new OffscreenCanvas(width, height)
-  // Kept out of the graphics card, from which it would only have to be fetched back.
+  // Keeps the canvas in main memory. From the graphics card, the pixels would have to be read back for
+  // encoding.
   const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true })!
   context.imageSmoothingQuality = 'high'
   context.translate(width / 2, height / 2)

@@ -3,35 +3,40 @@ import type { PhotoWorkerResponse, PhotoWorkerRequest } from './photo-worker'
 
 export type { PhotoOptions }
 
-/** The file is none that this browser can read. */
+/** Thrown if the browser can't read a file as a picture. */
 export class UnreadablePhotoError extends Error {
   override readonly name = 'UnreadablePhotoError'
 }
 
-/** The viewfinder's shape, and as many pixels as recognising bricks can use. */
+/** The viewfinder's aspect ratio, and as many pixels as the recognition of bricks can use. */
 export const scanPhoto: PhotoOptions = { ratio: 3 / 4, minWidth: 1440, maxWidth: 3024 }
 
 interface Preview {
   /** In pixels. */
   readonly width: number
-  /** Gets the picture, cut like the photo, as soon as it can be shown; sending it takes longer to get ready. */
+  /**
+   * Called with the cropped picture as soon as it can be shown. Preparing the photo for upload takes longer.
+   */
   readonly show: (picture: ImageBitmap) => void
 }
 
 let worker: Worker | undefined
 
-/** Loads what photos are prepared with, so that the first one waits for nothing, not even for the network. */
+/**
+ * Starts the worker that prepares photos. Called in advance, so that the first photo doesn't wait for the
+ * worker's code.
+ */
 export function startPhotoWorker(): Worker {
   if (worker) return worker
   const newWorker = new Worker(new URL('photo-worker.ts', import.meta.url), { type: 'module' })
-  // The next photo tries again.
+  // The next call starts a new worker.
   newWorker.addEventListener('error', () => (worker = undefined))
   return (worker = newWorker)
 }
 
 /**
- * Turns a camera's picture or a chosen file into a photo that can be sent: an upright JPEG that tells nothing but the
- * picture. The page stays free to move meanwhile.
+ * Converts a camera frame or a chosen file into an upright JPEG without metadata. This runs in a worker, so
+ * that the page stays responsive.
  */
 export async function preparePhoto(
   source: Blob | ImageBitmap,

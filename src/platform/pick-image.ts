@@ -1,6 +1,6 @@
 /**
- * Lets the user choose a picture, or take one with the phone's own camera app. Gives null when there is none in the
- * end. To be called in the handler of a tap.
+ * Lets the user choose a picture or take one with the device's camera app. Returns null if the user cancels.
+ * Call this in the handler of a tap.
  */
 export function pickImage(source: 'library' | 'camera' = 'library'): Promise<File | null> {
   return new Promise((resolve) => {
@@ -8,7 +8,7 @@ export function pickImage(source: 'library' | 'camera' = 'library'): Promise<Fil
     input.type = 'file'
     input.accept = 'image/*'
     if (source === 'camera') input.capture = 'user'
-    // WebKit forgets one that lies in no page, and what is chosen with it.
+    // WebKit loses an input that is not in the document, together with the chosen file.
     input.hidden = true
     document.body.append(input)
     const finish = () => {

@@ -124,7 +124,8 @@ it('restores the colour of the status bar after pages have overlapped', () => {
   vi.stubGlobal('document', { querySelector: () => bar })
   const leaveBuild = setStatusBar('build')
   const leavePhoto = setStatusBar('photo')
-  // The page below is hidden once the new one lies over it, and shown again before that has slid away.
+  // The lower page is hidden while the upper one covers it. It is visible again before the upper one has slid
+  // away.
   leaveBuild()
   const leaveBuildAgain = setStatusBar('build')
   leavePhoto()

@@ -1,6 +1,6 @@
 /**
- * For what one of the lowest browsers doesn't have, see `browserslist` in `package.json`. Loaded before anything else, by
- * the page and by its service worker. `tools/types.js` reads here what the app may use all the same.
+ * Polyfills for the oldest supported browsers (`browserslist` in `package.json`). The page and the service
+ * worker import this file first. `tools/types.js` reads here which missing features the app may use anyway.
  */
 
 URL.canParse ??= (address, base) => {
@@ -22,7 +22,7 @@ AbortSignal.any ??= (signals) => {
 }
 
 if ('window' in globalThis) {
-  // No Safari has it, nor any other browser on iPhones.
+  // Missing in Safari, and therefore in every browser on iPhones.
   window.requestIdleCallback ??= (work) => window.setTimeout(work, 1)
 
   Element.prototype.checkVisibility ??= function (this: Element) {

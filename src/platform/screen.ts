@@ -1,10 +1,10 @@
-/** Keeps the screen on until the function that it gives is called, also after the user was away for a while. */
+/** Keeps the screen on until the returned function is called, even if the user leaves the app and returns. */
 export function keepAwake(): () => void {
   let lock: WakeLockSentinel | undefined
   let isActive = true
   const acquireLock = async () => {
     if (!isActive || document.visibilityState !== 'visible') return
-    // Refused when the battery is low, and missing in some browsers: then the screen goes off as usual.
+    // Rejects if the battery is low, and is missing in some browsers. The screen then turns off as usual.
     const newLock = await navigator.wakeLock?.request('screen').catch(() => undefined)
     if (isActive) lock = newLock
     else void newLock?.release()
@@ -22,12 +22,12 @@ interface ColourRequest {
   readonly colour: string
 }
 const colourRequests: ColourRequest[] = []
-/** Of the bar when no page wishes for another. */
+/** Colour of the status bar when no page has requested another. */
 let defaultColour: string | undefined
 
 /**
- * Colours the device's own bar above the app until the function that it gives is called. The newest wish holds: pages
- * overlap while one makes room for the other.
+ * Sets the colour of the device's status bar until the returned function is called. During a transition, two
+ * pages request a colour: the later request wins.
  */
 export function setStatusBar(colour: string): () => void {
   const request = { colour }

@@ -1,4 +1,4 @@
-/** What the service worker sends for a page that is being left, or lies hidden and may be ended any time. */
+/** Asks the service worker to send a request for the page, which may be closed at any time. */
 export interface ProxiedRequest {
   readonly type: 'pass-on'
   readonly address: string
@@ -9,12 +9,15 @@ export interface ProxiedRequest {
   }
 }
 
-/** Goes back to the page, if it is still there; null when the server was not reached. */
+/** The service worker's reply to the page; null if the server was unreachable. */
 export type ProxiedResponse =
   | null
   | (Required<Pick<ResponseInit, 'status' | 'headers'>> & { readonly body: string })
 
-/** `fetch` for a text that arrives also when the page ends now: a request of its own would end with it. */
+/**
+ * Like `fetch` with a text as body, but completes even if the page is closed: the service worker sends the
+ * request.
+ */
 export const fetchThroughServiceWorker: typeof fetch = (address, { method, headers, body, signal } = {}) => {
   const worker = navigator.serviceWorker?.controller
   if (!worker) return fetch(address, { method, headers, body, signal, keepalive: true })
@@ -34,7 +37,7 @@ export const fetchThroughServiceWorker: typeof fetch = (address, { method, heade
   })
 }
 
-/** `fetch`, but what is to outlive the page does so also when it is sent while the user leaves. */
+/** Like `fetch`, but requests with `keepalive` complete even if the user is just leaving the app. */
 export const keepaliveFetch: typeof fetch = (address, request) =>
   request?.keepalive && document.visibilityState === 'hidden'
     ? fetchThroughServiceWorker(address, request)

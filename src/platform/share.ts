@@ -2,12 +2,12 @@ import { isIosHomeScreenApp } from './device'
 
 export type ShareOutcome = 'shared' | 'cancelled' | 'copied' | 'saved'
 
-/** Whether the device has a share sheet that takes links; many desktops have none. */
+/** Whether the device has a share sheet for links. Many desktop computers have none. */
 export function canShareLink(url: string): boolean {
   return navigator.canShare?.({ url }) ?? false
 }
 
-/** Opens the device's own share sheet; where there is none the link is copied. */
+/** Opens the device's share sheet, or copies the link if there is none. */
 export async function shareLink(url: string, title?: string): Promise<ShareOutcome> {
   if (!canShareLink(url)) {
     await copyText(url)
@@ -16,7 +16,7 @@ export async function shareLink(url: string, title?: string): Promise<ShareOutco
   return share({ url, title })
 }
 
-/** Opens the device's own share sheet; where it takes no files the file is saved. */
+/** Opens the device's share sheet, or saves the file if the sheet doesn't accept files. */
 export async function shareFile(file: File, text?: string): Promise<ShareOutcome> {
   if (!navigator.canShare?.({ files: [file] })) {
     saveFile(file)
@@ -25,7 +25,10 @@ export async function shareFile(file: File, text?: string): Promise<ShareOutcome
   return share({ files: [file], text })
 }
 
-/** On iPhones only their own dialog has "Save Image": a download goes to the files, or lies over the app for good. */
+/**
+ * On iPhones, only the share sheet offers "Save Image". A download would go to the Files app, or cover the
+ * app with no way back.
+ */
 export async function savePicture(file: File): Promise<ShareOutcome> {
   if (isIosHomeScreenApp() !== undefined) return shareFile(file)
   saveFile(file)
@@ -41,7 +44,7 @@ export function saveFile(file: File): void {
   link.href = URL.createObjectURL(file)
   link.download = file.name
   link.click()
-  // The browser reads the file after the click.
+  // The browser reads the file only after the click.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
 }
 

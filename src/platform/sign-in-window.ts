@@ -1,15 +1,16 @@
-/** A page of another provider beside the app, and what it leaves for the app in this browser's storage. */
+/**
+ * Window in which the user signs in with another provider. Its last page stores the result in `localStorage`.
+ */
 export interface SignInWindow {
   /**
-   * To be called in the handler of a tap: only then do browsers open a window. Where they open none, the page takes the
-   * app's place, which starts again afterwards. Done when the window has closed.
+   * Opens the window and resolves when it is closed. Call this in the handler of a tap: otherwise, browsers
+   * block the window. The sign-in page then replaces the app, which restarts afterwards.
    */
   open(createUrl: (hasWindow: boolean) => Promise<string>): Promise<void>
-  /** Calls `react` when another window has stored something at this key; gives the function that ends it. */
+  /** Calls `listener` when another window stores a value under this key. Returns the unsubscribe function. */
   onStorageChange(key: string, listener: () => void): () => void
 }
 
-/** In milliseconds. */
 const pollIntervalMs = 300
 
 export const signInWindow: SignInWindow = {
@@ -18,7 +19,7 @@ export const signInWindow: SignInWindow = {
     try {
       const url = await createUrl(popup !== null)
       if (!popup) {
-        // The page at its end brings the user back here.
+        // The last page of the sign-in restores this history entry when it returns to the app.
         sessionStorage.setItem('signInPlace', JSON.stringify(history.state))
         return location.assign(url)
       }
@@ -38,7 +39,10 @@ export const signInWindow: SignInWindow = {
   },
 }
 
-/** A secret text, and the digest by which a server knows its holder. */
+/**
+ * Creates a secret `verifier`, and its hash, the `challenge`. The server receives the hash first, and later
+ * recognises the client by the secret.
+ */
 export async function createPkceChallenge(): Promise<{
   readonly verifier: string
   readonly challenge: string

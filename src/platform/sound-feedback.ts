@@ -11,7 +11,7 @@ export type SoundEffect =
   | 'like'
   | 'bookmark'
 
-/** Under the viewfinder, and under the camera for a finished build. */
+/** Background sounds of the viewfinder, and of the camera for photos of finished builds. */
 type AmbienceLoop = 'viewfinder-layer-1' | 'camera-layer-1'
 
 type LoopKind = 'ambience' | 'processing'
@@ -27,25 +27,25 @@ const vibrations: Record<HapticKind, number> = {
   selectionClick: 8,
 }
 
-/** In milliseconds. A sound that comes later than this no longer belongs to its tap. */
+/** A sound that starts later no longer seems to belong to the tap, so it is skipped. */
 const maxDelayMs = 500
-/** In seconds. A sound that breaks off at once clicks. */
+/** Time constant of the fade-out. A sound that stops abruptly clicks. */
 const fadeSeconds = 0.05
 
 type Stop = () => void
 
-/** Answers the user's taps with short sounds and a touch that can be felt, and hums while a scan runs. */
+/** Plays sound effects, background loops and vibrations. */
 export class SoundFeedbackService {
   #context: AudioContext | undefined
   #isMuted = false
-  /** Each is fetched and decoded once, when it is first needed. */
+  /** Sounds are fetched and decoded only once, when they are first needed. */
   readonly #sounds = new Map<Sound, Promise<AudioBuffer | undefined>>()
   #stopEffect: Stop | undefined
-  /** When the newest effect was asked for: one that had to be fetched first doesn't come after it. */
+  /** Time of the latest call of `playSoundEffect`. Earlier effects that are still loading are skipped. */
   #lastRequestedAt = 0
   readonly #loops = new Map<LoopKind, { readonly sound: Sound; stop?: Stop }>()
 
-  /** What can be felt stays. */
+  /** Doesn't affect vibrations. */
   get isMuted(): boolean {
     return this.#isMuted
   }
@@ -61,11 +61,11 @@ export class SoundFeedbackService {
   }
 
   playHapticFeedback(kind: HapticKind): void {
-    // Browsers complain when a page vibrates before it was touched.
+    // Browsers block vibrations before the first touch, and log a warning.
     if (navigator.userActivation?.hasBeenActive) navigator.vibrate?.(vibrations[kind])
   }
 
-  /** A sound that still plays gives way. */
+  /** Stops the previous effect if it is still playing. */
   playSoundEffect(sound: SoundEffect, haptic?: HapticKind): void {
     if (haptic) this.playHapticFeedback(haptic)
     if (this.#isMuted) return
@@ -83,7 +83,7 @@ export class SoundFeedbackService {
     })
   }
 
-  /** Fetches sounds ahead, or the first ones would come too late. */
+  /** Loads sounds in advance. Otherwise, the first ones would come too late. */
   preload(...sounds: readonly Sound[]): void {
     if (!this.#isMuted) for (const sound of sounds) void this.#load(sound)
   }
@@ -106,7 +106,9 @@ export class SoundFeedbackService {
     this.#stopLoop('processing')
   }
 
-  /** The app went to the background. What plays goes on from there once it is back. */
+  /**
+   * Call this when the app goes to the background. After `resume`, the sounds continue where they stopped.
+   */
   pause(): void {
     void this.#context?.suspend()
   }
@@ -115,7 +117,7 @@ export class SoundFeedbackService {
     void this.#context?.resume()
   }
 
-  /** A muted loop is remembered, and heard as soon as it may be. */
+  /** While sounds are muted, the loop is only registered. It starts when they are turned on again. */
   #startLoop(kind: LoopKind, sound: Sound): void {
     const newLoop: { readonly sound: Sound; stop?: Stop } = { sound }
     this.#loops.set(kind, newLoop)
@@ -142,7 +144,7 @@ export class SoundFeedbackService {
     }
   }
 
-  /** A sound that can't be had disturbs nobody; the next time it is asked for anew. */
+  /** Returns undefined if the sound can't be loaded. The next call tries again. */
   #load(sound: Sound): Promise<AudioBuffer | undefined> {
     const cached = this.#sounds.get(sound)
     if (cached) return cached
@@ -163,7 +165,10 @@ export class SoundFeedbackService {
   }
 }
 
-/** Browsers keep pages silent until they were touched, and phones silence them again for a call. */
+/**
+ * Browsers allow sounds only after the first touch, and phones suspend them during a call. Every touch
+ * resumes them.
+ */
 function createContext(): AudioContext {
   const context = new AudioContext()
   addEventListener('pointerup', () => void context.resume())

@@ -1,11 +1,11 @@
-/** In milliseconds. An upload that is done by then needs no figures. */
+/** Uploads that finish sooner report no progress. */
 const progressDelayMs = 1500
-/** In milliseconds: when nothing at all has left for so long, the connection is dead, though nobody says so. */
+/** If nothing has been sent for this long, the connection is dead, even if the browser reports no error. */
 const stallTimeoutMs = 20_000
 
 /**
- * Works like `fetch` for something that takes its time to send, and tells how many percent of it have left; null when
- * there is nothing to wait for. `fetch` itself doesn't know.
+ * Returns a function that works like `fetch` and reports the progress of the upload. `onUploadProgress`:
+ * called with the percentage that has been sent; null if the upload is quick or finished.
  */
 export function fetchWithUploadProgress(onUploadProgress: (percent: number | null) => void): typeof fetch {
   return (address, { method = 'GET', headers, body, signal } = {}) =>
