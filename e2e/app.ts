@@ -225,7 +225,7 @@ export class App {
   }
 
   /** A finger that is drawn over the middle of the screen. It may stop for a moment before it leaves. */
-  async swipe(way: 'left' | 'right', { reach = 200, stop = 0 } = {}): Promise<void> {
+  async swipe(way: 'left' | 'right', { reach = 200, stop = 0, isInterrupted = false } = {}): Promise<void> {
     this.#devTools ??= await this.page.context().newCDPSession(this.page)
     const step = (way === 'left' ? -reach : reach) / 5
     const touches = Array.from({ length: 6 }, (_, at) => ({ x: 195 + (at - 2.5) * step, y: 300 }))
@@ -240,7 +240,10 @@ export class App {
         touchPoints: [touch],
       })
     if (stop) await this.page.waitForTimeout(stop)
-    await this.#devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await this.#devTools.send('Input.dispatchTouchEvent', {
+      type: isInterrupted ? 'touchCancel' : 'touchEnd',
+      touchPoints: [],
+    })
   }
 
   /** A tap on a notification that carries a link, of the app or of its site. */

@@ -153,6 +153,25 @@ test('a brick gets its box once, although the answer is lost on the way', async 
   expect(await count()).toBe(before + 1)
 })
 
+test('a swipe deletes a brick, unless the phone interrupts it', async ({ app, page }) => {
+  await app.open()
+  const scanId = await app.seedPocket('01')
+  const countBricks = async () =>
+    (await app.request(PomBBoxByScan, { scanId, width: 327 })).scan_bboxes!.length
+  const before = await countBricks()
+  await app.openPage('/scanEdit', { scanId })
+  await app.tapRow('Next')
+  await expect(app.heading('Shapes')).toBeVisible()
+
+  await app.swipe('left', { reach: 300, isInterrupted: true })
+  await expect(page.locator('[data-swiped]')).toHaveCount(0)
+  await app.waitForNetworkIdle()
+  expect(await countBricks()).toBe(before)
+
+  await app.swipe('left', { reach: 300 })
+  await expect.poll(countBricks).toBe(before - 1)
+})
+
 test('a pocket keeps its new label, although the answer is lost on the way', async ({ app, page }) => {
   await app.open()
   await app.openPage('/scan', { scanId: await app.seedPocket('01', { scan_name: 'Red' }) })

@@ -47,10 +47,12 @@ export function SwipeToDelete({ label, isDisabled, onDelete, children }: SwipeTo
         setOffset(dx + swipeThresholdPx)
       }
     }
-    const handleTouchEnd = () => {
+    const handleTouchEnd = ({ type }: TouchEvent) => {
       start = undefined
       element.style.transition = ''
-      if (-offsetPx < element.clientWidth * deleteShare) return setOffset(0)
+      // After `touchcancel` the swipe was interrupted by the system, not finished by the user.
+      const isFinished = type === 'touchend' && -offsetPx >= element.clientWidth * deleteShare
+      if (!isFinished) return setOffset(0)
       setOffset(-element.clientWidth)
       setTimeout(() => {
         handleDelete()
