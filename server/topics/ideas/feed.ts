@@ -34,7 +34,7 @@ const minBuildableShare = 0.8
 /** Ideas with fewer kinds of parts count as plain. */
 const minPartKinds = 4
 
-/** Fewer bricks are only enough for small ideas, so those that can be finished come first. */
+/** With fewer bricks, users can only finish small ideas, so these come first. */
 const minLargePileBricks = 100
 
 const sizeFilters: Record<PocketsBuildableSize, (parts: number) => boolean> = {

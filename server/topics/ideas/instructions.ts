@@ -17,8 +17,8 @@ export function currentPage({ db, userId }: Context, idea: Idea): number {
 }
 
 /**
- * `leftAt`: when the user has left the page, if it is saved later. Keeps the page that was left last, even if
- * another phone reports an older one afterwards.
+ * Saves the current page, unless the user has left another page later, for example on another phone.
+ * `leftAt`: when the user left the page, if that was not just now.
  */
 export function saveCurrentPage(context: Context, ideaId: string, page: number, leftAt?: string): void {
   const idea = findIdea(context, ideaId)

@@ -38,7 +38,7 @@ if (isInApp)
 const draftKey = 'draft'
 const ideaForm = document.querySelector('form[data-owner]')
 if (ideaForm) void setUpDraft(ideaForm)
-// The address of the survey can also contain `sent`, but the survey has no draft.
+// Submitting the survey also leads to an address with `sent`, but must not delete the draft of an idea.
 if (location.pathname.startsWith('/submit') && new URLSearchParams(location.search).has('sent')) deleteDraft()
 
 async function setUpDraft(form) {

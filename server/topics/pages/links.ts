@@ -40,7 +40,7 @@ const findPostPreview: FindPreview = (services, id, request) => {
   }
 }
 
-/** Contains nothing about the scans, which only the receiver may see. */
+/** The preview contains nothing about the scans, which only the receiver may see. */
 const findExportPreview: FindPreview = (_services, _id, request) => {
   const { title, lead } = siteTexts[languageOf(request)].offer
   return { title, text: lead, picture: 'ideas/moving-day.webp' }

@@ -19,9 +19,7 @@ export function findVisibleUser(
   return found && db.get(`select 1 where ?2 in (${hiddenUsersSql})`, userId, found) ? null : found
 }
 
-/**
- * Returns the username if the signed-in user has blocked this user, to explain why the profile is missing.
- */
+/** Returns the username if the signed-in user has blocked this user. It explains the missing profile. */
 export function findBlockedName(
   { db, userId }: Viewer,
   id: string | null | undefined,

@@ -5,8 +5,8 @@ import { unlinkBlockedUsers } from './blocks'
 import { type Profile, readProfile } from './profile'
 
 /**
- * If both users have the same set, instructions or puzzle, the row of `?1` stays. These statements delete it
- * first if `?2` has more copies of the set, or newer progress.
+ * Both users may have the same set, instructions or puzzle. Then the row of the remaining user (`?1`) stays,
+ * unless the other one (`?2`) has more copies of the set or newer progress.
  */
 const deleteSurpassedRows = [
   `delete from owned_sets where user_id = ?1 and exists (
@@ -63,7 +63,7 @@ function moveRows(db: Database, from: string, to: string): void {
   )
   for (const { table, column } of references)
     db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)
-  // Not a foreign key, because the subject may also be a post.
+  // `subject` is not a foreign key, because it may also be the id of a post.
   db.run("update or ignore activities set subject = ? where key = 'USER_FOLLOWING' and subject = ?", to, from)
 }
 

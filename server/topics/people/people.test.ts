@@ -350,7 +350,7 @@ test('deleting an account also deletes its photos, likes and follows', async () 
   expect(followers.user_followers!.totalCount).toBe(0)
   const feed = await fan.client.request(GetActivityFeed, { cursor: '0', limit: 16, ...pictureOptions })
   expect(feed.rbr_activity_feed!.edges).toEqual([])
-  // The same phone gets a new user.
+  // After the account was deleted, the same phone gets a new user.
   const { user } = (await gone.client.sendQuery('{ user { id } }')).data as { user: { id: string } }
   expect(user.id).not.toBe(gone.id)
 })

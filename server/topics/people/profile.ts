@@ -32,9 +32,7 @@ export function readProfile(db: Database, id: string): Profile {
   return found
 }
 
-/**
- * Finds a user by id or username; "" counts as null. Old usernames also work if the server generated them.
- */
+/** Finds a user by id or username; "" counts as null. Old usernames work, too, if they were generated. */
 export function findUser(
   db: Database,
   id: string | null | undefined,

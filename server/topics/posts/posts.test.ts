@@ -209,7 +209,7 @@ test('an idea shows its photos page by page, and users their own newest one', as
     })
     const { edges, pageInfo, totalCount } = page.crafts_by_buildable!
     found.push(...edges.map((craft) => craft!.id))
-    // New posts must not move the pages.
+    // A post that is added meanwhile must not change the next page.
     if (found.length === 2) await post(otherIdea.id)
     if (!pageInfo.hasNextPage) {
       expect(totalCount).toBe(found.length)

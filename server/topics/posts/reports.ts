@@ -75,7 +75,7 @@ export function addReport(context: Context, { kind, id, author }: ReportedItem, 
   const entry = { received, [kind]: `${origin}/${kind}s/${id}`, reason, userId }
   const sql = `insert or ignore into ${reportTables[kind]} values (?, ?, ?, ?)`
   db.transaction(() => {
-    // Only the operator can delete the reported post or idea, and reads this log.
+    // For the operator, who decides whether to delete the post or idea.
     if (db.run(sql, userId, id, reason, received)) {
       limits.newComplaint(context)
       writeLog(context, 'reports', [entry])

@@ -160,7 +160,7 @@ test('signing in on a phone that has a quick-play scan keeps both scans', async 
   expect(await readBricks(tablet)).toEqual([3, { 'Quick Play': 2 }])
   expect(await signInAsTabletUser()).toBeNull()
 
-  // A scan of the demo photo is not worth keeping, even if it is the newest.
+  // A scan of the demo photo is deleted, even if it is the newest.
   const other = await server.signIn()
   await scan(other, 9, true)
   await saveDraft(other, 'CURRENT')

@@ -37,7 +37,7 @@ function moveToPocket(db: Database, { id, user_id }: ScanRow, language: Language
   return number
 }
 
-/** Ignores pockets with the highest allowed number, because no number could follow it. */
+/** Returns the number for the next pocket. Ignores the highest allowed number, which none could follow. */
 export function nextPocketNumber(db: Database, userId: string): number {
   const highest = db.get<{ number: number | null }>(
     "select max(number) as number from scans where user_id = ? and kind = 'pocket' and number < ?",
