@@ -119,7 +119,7 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
     this.emit({ values: {} })
   }
 
-  /** The server can only toggle. If a lost response has left it with the other value, toggles again. */
+  /** Toggles again if the server then has the wrong value: an earlier response may have been lost. */
   async #toggleTo(wanted: boolean, id: string, cachePatchOf: CachePatchOf): Promise<boolean> {
     const value = await this.sendToggle(id, cachePatchOf)
     return value === wanted ? value : this.sendToggle(id, cachePatchOf)

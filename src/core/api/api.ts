@@ -11,7 +11,7 @@ export interface RequestOptions<Data = unknown> {
   photo?: Blob
   /** Whether the mutation is idempotent, so that it can be sent again after a network error. */
   isIdempotent?: boolean
-  /** Turns on caching. Called if a cached response is returned; null always waits for the server's. */
+  /** Turns on caching. The function is called when a cached response is returned; null never returns one. */
   onStale?: OnStale | null
   /** Whether the cached response stays valid when the user's bricks change. */
   isIndependentOfParts?: boolean

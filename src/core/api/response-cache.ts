@@ -27,7 +27,7 @@ export interface EntityPatch {
   readonly [field: string]: unknown
 }
 
-/** An object in a response. Lists wrap theirs in an edge, as its `node`. */
+/** An object in a response. In lists, each object is the `node` of an edge. */
 interface Entity extends Partial<EntityPatch> {
   readonly node?: Entity
   readonly author?: Entity | null

@@ -87,7 +87,7 @@ export class StaleFallback {
     return new Promise((resolve) => {
       this.#reconnectListeners.add(resolve)
       void hasResponded.then((isReached) => {
-        // While the server is unreachable, `setServerReachable` resolves this.
+        // If the server is unreachable, `setServerReachable` resolves the promise later.
         if (!isReached && this.#isServerUnreachable) return
         if (isReached) {
           this.#pendingResponses.set(cacheKey, pendingResponse)

@@ -71,6 +71,6 @@ export interface AnyRouteEntry {
   readonly tab?: Tab
   /** Whether the tab bar is visible above the page. Default: true. */
   readonly hasTabBar?: boolean
-  /** Delay before the tab bar appears or disappears. By default, it only appears with a delay. */
+  /** Delay before the tab bar appears or disappears. By default, only its appearance is delayed. */
   readonly tabBarDelayMs?: number
 }

@@ -38,10 +38,11 @@ interface AppStatusServices extends PickServices<'config' | 'events'> {
 
 const pollIntervalMs = 180_000
 /**
- * One failure may be chance. If a second request fails after this delay, the server counts as unreachable.
+ * After a lost request, a second one is sent with this delay. If it fails too, the server counts as
+ * unreachable.
  */
 const firstRetryDelayMs = 500
-/** Each further failure doubles the delay, up to this maximum. */
+/** Maximum delay between further attempts. Each of them doubles it. */
 const maxRetryDelayMs = 5_000
 /**
  * Delay between the server's response and `ConnectionRestored`, because other requests may still be failing.
