@@ -30,7 +30,7 @@ function openPush(client: Partial<PushClient>, stored: Readonly<Record<string, s
   return { services, status, push }
 }
 
-it('turns notifications on without waiting for the server, and off even before it has responded', async () => {
+it('turns notifications on and off without waiting for the server', async () => {
   let resolveToken = (_token: string) => {}
   const getToken = () => new Promise<string>((resolve) => (resolveToken = resolve))
   const { services, push } = openPush({ getToken }, { notificationsOffKey: 'true' })

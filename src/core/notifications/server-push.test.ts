@@ -18,7 +18,7 @@ it('reads events however the stream is split', async () => {
   }
 })
 
-it('reconnects after every disconnection, less often while the server is unreachable, until it is stopped', async () => {
+it('reconnects until it is stopped, less often while the server is unreachable', async () => {
   vi.useFakeTimers()
   try {
     let isUnreachable = false
