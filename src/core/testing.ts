@@ -29,8 +29,8 @@ export function testServices(stored: Readonly<Record<string, string>> = {}) {
   const handlers = new Map<string, (variables: never, options?: never) => unknown>()
   const requests: { readonly name: string; readonly variables: unknown }[] = []
   const tracked: [string, object][] = []
-  const kept = new Map(Object.entries(stored))
-  const preferences = new Preferences(memoryStorage(kept))
+  const storedPreferences = new Map(Object.entries(stored))
+  const preferences = new Preferences(memoryStorage(storedPreferences))
   const api: Api = {
     async request({ name }, variables, options) {
       const handler = handlers.get(name)
@@ -50,7 +50,7 @@ export function testServices(stored: Readonly<Record<string, string>> = {}) {
       setUserProperties() {},
       setUser() {},
     }),
-    kept,
+    kept: storedPreferences,
     tracked,
     mockOperation<Answer, Variables>(
       { name }: Operation<Answer, Variables>,
