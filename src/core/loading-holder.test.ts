@@ -26,7 +26,7 @@ class Thing extends LoadingHolder<{ status: string; thing: string }> {
   }
 }
 
-const offline = new ApiError('Away', 'offline')
+const offline = new ApiError('Offline', 'offline')
 const gone = new ApiError('Gone', 'refused', 'NOT_FOUND')
 
 it('keeps showing its data when a background load fails, unless the data no longer exists', async () => {

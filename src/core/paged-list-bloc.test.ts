@@ -20,7 +20,7 @@ function openList() {
           return settled()
         },
         fail: () => {
-          reject(new ApiError('Away', 'offline'))
+          reject(new ApiError('Offline', 'offline'))
           return settled()
         },
       })

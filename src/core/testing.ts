@@ -13,7 +13,7 @@ export type DeepPartial<Value> = Value extends readonly (infer Item)[]
     ? { readonly [Key in keyof Value]?: DeepPartial<Value[Key]> }
     : Value
 
-export const failOffline = () => Promise.reject(new ApiError('Away', 'offline'))
+export const failOffline = () => Promise.reject(new ApiError('Offline', 'offline'))
 
 class SilentSounds extends SoundFeedbackService {
   override playHapticFeedback(): void {}

@@ -11,7 +11,7 @@ const names = ['/workshop', '/ideas_feed', '/ideaDetail', '/scanner', '/userProf
 
 /** `visiblePages`: pages of the current tab by name. `openPages`: pages whose holders are not closed. */
 function startNavigator() {
-  const backSteps = new BackHandlers()
+  const backHandlers = new BackHandlers()
   const openPages: string[] = []
   const entry = (name: string): AnyRouteEntry => ({
     tab: name === '/likeScreen' ? 'network' : undefined,
@@ -38,12 +38,12 @@ function startNavigator() {
         profile: root('/userProfileScreen'),
       },
       services: () => undefined,
-      backSteps,
+      backSteps: backHandlers,
     },
     'workshop',
   )
   const visiblePages = () => navigator.state.pages[navigator.state.tab].map((page) => page.descriptor.name)
-  return { navigator, backSteps, openPages, visiblePages }
+  return { navigator, backHandlers, openPages, visiblePages }
 }
 
 const idea = { id: '7', source: 'idea' } as const
@@ -94,9 +94,9 @@ test('Back closes a page that has opened on its own tab, and then returns to the
 })
 
 test('Back closes overlays, then runs the handlers of the page, and only then closes the page', () => {
-  const { navigator, backSteps, visiblePages } = startNavigator()
+  const { navigator, backHandlers, visiblePages } = startNavigator()
   const handled: string[] = []
-  const register = (name: string, page?: object) => backSteps.register(() => handled.push(name), page)
+  const register = (name: string, page?: object) => backHandlers.register(() => handled.push(name), page)
   void navigator.push('/ideaDetail', idea)
   const covered = currentPage(navigator.state)
   register('category', covered)

@@ -70,7 +70,7 @@ function startApp(stored = new Map<string, string>()) {
   }
 }
 
-const offline = () => Promise.reject(new ApiError('Away', 'offline'))
+const offline = () => Promise.reject(new ApiError('Offline', 'offline'))
 
 it('loads a new user before showing the app, and does not wait for a known one', async () => {
   const first = startApp()
