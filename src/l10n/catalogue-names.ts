@@ -27,13 +27,13 @@ export const colourFamilies = [
 ] as const satisfies readonly Text[]
 
 /** Sizes and counts, as in "Plate 1 x 3 with 2 Studs". */
-const measures = /\d[\d x/-]*\d|\d/g
+const numbersPattern = /\d[\d x/-]*\d|\d/g
 
 /**
  * What the server names in English, in the chosen language: a part, a group or category of parts, a colour or its
  * family, a theme of sets, a deck of puzzles or how rare they are. Anything else is called as the server calls it.
  */
 export function catalogueName(t: (text: Text) => string, name: string): string {
-  const text = t(name.replace(measures, '%d') as Text)
-  return (name.match(measures) ?? []).reduce((text, measure) => text.replace('%d', measure), text)
+  const text = t(name.replace(numbersPattern, '%d') as Text)
+  return (name.match(numbersPattern) ?? []).reduce((text, number) => text.replace('%d', number), text)
 }

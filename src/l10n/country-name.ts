@@ -11,10 +11,10 @@ export function countryName(code: string, language: LanguageCode): string {
 
 // In Chinese, names are sorted and looked up by their sound: these are the first characters of each letter.
 const letters = 'ABCDEFGHJKLMNOPQRSTWXYZ'
-const firstSpoken = [...'阿八嚓哒屙发噶哈几喀垃妈拿哦啪七然仨他挖夕丫匝']
+const firstCharacters = [...'阿八嚓哒屙发噶哈几喀垃妈拿哦啪七然仨他挖夕丫匝']
 
 /** The letter under which a name stands in a sorted list. */
 export function initialOf(name: string, language: LanguageCode): string {
   if (language !== 'zh') return name.normalize('NFD').charAt(0).toLocaleUpperCase(language)
-  return letters.charAt(firstSpoken.findLastIndex((first) => first.localeCompare(name, language) <= 0))
+  return letters.charAt(firstCharacters.findLastIndex((first) => first.localeCompare(name, language) <= 0))
 }

@@ -18,9 +18,9 @@ export interface Translate {
   <Name extends keyof Messages>(message: Name, values: Parameters<Messages[Name]>[0]): string
 }
 
-let shown: LanguageCode = 'en'
-let wanted: LanguageCode = 'en'
-let translate = translator(englishLanguage)
+let currentCode: LanguageCode = 'en'
+let requestedCode: LanguageCode = 'en'
+let translate = createTranslate(englishLanguage)
 const listeners = new Set<() => void>()
 
 /**
@@ -28,17 +28,17 @@ const listeners = new Set<() => void>()
  * this throws, and the language stays as it was.
  */
 export async function switchLanguage(code: LanguageCode): Promise<void> {
-  wanted = code
-  const letters = `Abc ${languageNames[code]}`
-  const [language] = await Promise.all([languages[code](), loadFonts(letters)])
-  if (wanted !== code || shown === code) return
-  shown = code
-  translate = translator(language)
+  requestedCode = code
+  const sampleText = `Abc ${languageNames[code]}`
+  const [language] = await Promise.all([languages[code](), loadFonts(sampleText)])
+  if (requestedCode !== code || currentCode === code) return
+  currentCode = code
+  translate = createTranslate(language)
   for (const listener of listeners) listener()
 }
 
 export function currentLanguage(): LanguageCode {
-  return shown
+  return currentCode
 }
 
 /** For texts outside a view; views take `useText`, which draws them anew in another language. */
@@ -60,7 +60,7 @@ export function onLanguageChange(listener: () => void): () => void {
   return () => void listeners.delete(listener)
 }
 
-function translator({ texts, messages, withLineBreaks = (text) => text }: Language): Translate {
+function createTranslate({ texts, messages, withLineBreaks = (text) => text }: Language): Translate {
   function translate(text: Text): string
   function translate<Name extends keyof Messages>(
     message: Name,

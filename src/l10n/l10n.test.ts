@@ -26,7 +26,7 @@ it.each<[string[], LanguageCode]>([
   [['en-GB', 'en-IE', 'de-DE'], 'en'],
   [['iw', 'mo-MD', 'not a locale'], 'en'],
   [['ru_RU'], 'ru'],
-])('prefers %j: shows %s', (preferred, shown) => {
+])('chooses the language by the preferred locales %j: %s', (preferred, shown) => {
   expect(resolveLocale(preferred)).toBe(shown)
 })
 
@@ -53,9 +53,9 @@ describe('every language', async () => {
     // Within others, quotation marks are „these“.
     ['ru', /\.\.\.|["”]|(?<!„[^“]*)“|ё| —/i],
     ['zh', /\.\.\.|\p{Script=Han}[,.:;!?()]/u],
-  ])('sets its marks as readers are used to: %s', (code, wrong) => {
+  ])('uses the punctuation of its readers: %s', (code, wrongPunctuation) => {
     const { texts = {} } = loaded.find((language) => language.code === code)!
-    expect(Object.values<string>(texts).filter((text) => wrong.test(text))).toEqual([])
+    expect(Object.values<string>(texts).filter((text) => wrongPunctuation.test(text))).toEqual([])
   })
 
   const values: { [Name in Exclude<keyof Messages, `${string}Caption`>]: Parameters<Messages[Name]>[0] } = {
@@ -86,10 +86,11 @@ describe('every language', async () => {
   }
 
   it.each(loaded)('puts every value into its messages: $code', ({ messages }) => {
-    for (const [name, given] of Object.entries(values)) {
-      const written = (messages[name as keyof Messages] as (values: unknown) => string)(given)
-      const plain = written.replace(/(?<=\d)\D(?=\d{3})/g, '')
-      for (const value of Object.values(given)) expect(plain, name).toContain(String(value))
+    for (const [name, messageValues] of Object.entries(values)) {
+      const message = (messages[name as keyof Messages] as (values: unknown) => string)(messageValues)
+      const withoutSeparators = message.replace(/(?<=\d)\D(?=\d{3})/g, '')
+      for (const value of Object.values(messageValues))
+        expect(withoutSeparators, name).toContain(String(value))
     }
   })
 })
@@ -131,11 +132,11 @@ it.each<[LanguageCode, string, string]>([
   ['zh', '俄罗斯', 'E'],
   ['zh', '西班牙', 'X'],
   ['zh', '中国', 'Z'],
-])('finds in %s: %s under %s', (language, name, letter) => {
+])('finds the initial of a name, in %s: %s under %s', (language, name, letter) => {
   expect(initialOf(name, language)).toBe(letter)
 })
 
-it('shows the language that was chosen last, however late the others come', async () => {
+it('shows the last chosen language, even if another one finishes loading later', async () => {
   await Promise.all([switchLanguage('de'), switchLanguage('fr'), switchLanguage('ru')])
   expect(getText()('Next')).toBe('Далее')
   expect(getText()('pocketsAndBricksCount', { pockets: 2, bricks: 5 })).toBe('2 кармашка, 5 деталей')
@@ -147,6 +148,6 @@ it.each([
   ['这些积木一个一个地都扫描完成', '这些积木|一个一个地|都扫描完成'],
   ['零件零件零件，零件零件零件', '零件零件零件，零件零件零件'],
   ['Stavlin 零件零件', 'Stavlin 零件零件'],
-])('ends a line of Chinese only after a word, and that only in a long clause: %s', (written, divided) => {
-  expect(withWordBreaks(written).replaceAll('\u200b', '|')).toBe(divided)
+])('lets a line end within a long Chinese clause, but only after a word: %s', (text, expected) => {
+  expect(withWordBreaks(text).replaceAll('\u200b', '|')).toBe(expected)
 })

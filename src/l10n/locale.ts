@@ -13,7 +13,14 @@ export const languageNames: Record<LanguageCode, string> = {
   zh: '中文',
 }
 
-const countries: Record<LanguageCode, string> = { en: 'US', de: 'DE', es: 'ES', fr: 'FR', ru: 'RU', zh: 'CN' }
+const mainCountries: Record<LanguageCode, string> = {
+  en: 'US',
+  de: 'DE',
+  es: 'ES',
+  fr: 'FR',
+  ru: 'RU',
+  zh: 'CN',
+}
 
 export function isSupportedLanguage(code: unknown): code is LanguageCode {
   return supportedLanguageCodes.includes(code as LanguageCode)
@@ -21,24 +28,24 @@ export function isSupportedLanguage(code: unknown): code is LanguageCode {
 
 /** The best language for what the user prefers, such as `navigator.languages`; English when nothing fits. */
 export function resolveLocale(preferred: readonly string[]): LanguageCode {
-  const locales = preferred.flatMap(parse)
+  const locales = preferred.flatMap(parseLocale)
   let sameLanguage: LanguageCode | undefined
   let sameCountry: LanguageCode | undefined
 
   for (const [position, { language, region }] of locales.entries()) {
-    const known = isSupportedLanguage(language) ? language : undefined
-    if (known && countries[known] === region) return known
+    const supported = isSupportedLanguage(language) ? language : undefined
+    if (supported && mainCountries[supported] === region) return supported
     if (sameLanguage) return sameLanguage
     // A second wish for the same language may still name a country that fits better.
-    if (known && position === 0 && locales[1]?.language !== language) return known
-    sameLanguage = known
-    sameCountry ??= supportedLanguageCodes.find((code) => countries[code] === region)
+    if (supported && position === 0 && locales[1]?.language !== language) return supported
+    sameLanguage = supported
+    sameCountry ??= supportedLanguageCodes.find((code) => mainCountries[code] === region)
   }
   return sameLanguage ?? sameCountry ?? 'en'
 }
 
 /** Deprecated codes come back as their current ones; what is no locale at all is left out. */
-function parse(tag: string): Intl.Locale[] {
+function parseLocale(tag: string): Intl.Locale[] {
   try {
     return [new Intl.Locale(tag.replaceAll('_', '-'))]
   } catch {

@@ -20,8 +20,8 @@ export function createPluralSelector(language: LanguageCode): (count: number, fo
 
 /** Writes large numbers with the language's own marks between the thousands. */
 export function createNumberFormatter(language: LanguageCode): (count: number) => string {
-  const form = lazy(() => new Intl.NumberFormat(language))
-  return (count) => form().format(count)
+  const formatter = lazy(() => new Intl.NumberFormat(language))
+  return (count) => formatter().format(count)
 }
 
 /** A browser's first rules of a language cost as much time as drawing the first screen. */
