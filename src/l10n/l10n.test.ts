@@ -24,6 +24,7 @@ it.each<[string[], LanguageCode]>([
   [['zh-Hant-TW'], 'zh'],
   [['de-CH', 'de-AT'], 'de'],
   [['en-GB', 'en-IE', 'de-DE'], 'en'],
+  [['pt-BR', 'en-GB', 'de-DE'], 'de'],
   [['iw', 'mo-MD', 'not a locale'], 'en'],
   [['ru_RU'], 'ru'],
 ])('chooses the language by the preferred locales %j: %s', (preferred, shown) => {

@@ -28,16 +28,13 @@ export function isSupportedLanguage(code: unknown): code is LanguageCode {
 
 /** The best language for what the user prefers, such as `navigator.languages`; English when nothing fits. */
 export function resolveLocale(preferred: readonly string[]): LanguageCode {
-  const locales = preferred.flatMap(parseLocale)
   let sameLanguage: LanguageCode | undefined
   let sameCountry: LanguageCode | undefined
 
-  for (const [position, { language, region }] of locales.entries()) {
+  for (const [position, { language, region }] of preferred.flatMap(parseLocale).entries()) {
     const supported = isSupportedLanguage(language) ? language : undefined
-    if (supported && mainCountries[supported] === region) return supported
+    if (supported && (position === 0 || mainCountries[supported] === region)) return supported
     if (sameLanguage) return sameLanguage
-    // A second wish for the same language may still name a country that fits better.
-    if (supported && position === 0 && locales[1]?.language !== language) return supported
     sameLanguage = supported
     sameCountry ??= supportedLanguageCodes.find((code) => mainCountries[code] === region)
   }
