@@ -26,12 +26,12 @@ export const colourFamilies = [
   'Whites',
 ] as const satisfies readonly Text[]
 
-/** Sizes and counts, as in "Plate 1 x 3 with 2 Studs". */
+/** Numbers and sizes, as in "Plate 1 x 3 with 2 Studs". The texts have `%d` in their place. */
 const numbersPattern = /\d[\d x/-]*\d|\d/g
 
 /**
- * What the server names in English, in the chosen language: a part, a group or category of parts, a colour or its
- * family, a theme of sets, a deck of puzzles or how rare they are. Anything else is called as the server calls it.
+ * Translates a name that the server sends in English, such as a part, a colour or a theme. Names without a
+ * translation stay as they are.
  */
 export function catalogueName(t: (text: Text) => string, name: string): string {
   const text = t(name.replace(numbersPattern, '%d') as Text)

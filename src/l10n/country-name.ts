@@ -1,6 +1,6 @@
 import type { LanguageCode } from './locale'
 
-/** "Japan" for "JP"; a code that stands for no country is said as it is. */
+/** Returns "Japan" for "JP". An unknown code is returned unchanged. */
 export function countryName(code: string, language: LanguageCode): string {
   try {
     return new Intl.DisplayNames(language, { type: 'region' }).of(code.toUpperCase()) ?? code
@@ -9,11 +9,12 @@ export function countryName(code: string, language: LanguageCode): string {
   }
 }
 
-// In Chinese, names are sorted and looked up by their sound: these are the first characters of each letter.
+// Chinese names are sorted by pronunciation. These are the letters of their initials, each with the character
+// that comes first under it.
 const letters = 'ABCDEFGHJKLMNOPQRSTWXYZ'
 const firstCharacters = [...'阿八嚓哒屙发噶哈几喀垃妈拿哦啪七然仨他挖夕丫匝']
 
-/** The letter under which a name stands in a sorted list. */
+/** Returns the letter under which a name appears in a sorted list. */
 export function initialOf(name: string, language: LanguageCode): string {
   if (language !== 'zh') return name.normalize('NFD').charAt(0).toLocaleUpperCase(language)
   return letters.charAt(firstCharacters.findLastIndex((first) => first.localeCompare(name, language) <= 0))

@@ -10,8 +10,8 @@ export { catalogueName, partGroups } from './catalogue-names'
 export type { Text }
 
 /**
- * Gives a text in the chosen language: `t('Start building')`. The English text is the key. Messages with counts and
- * names go by their own name: `t('bricksCount', { count: 3 })`.
+ * Returns a text in the current language. Its key is the English text: `t('Start building')`. Messages with
+ * counts or names have keys of their own: `t('bricksCount', { count: 3 })`.
  */
 export interface Translate {
   (text: Text): string
@@ -24,8 +24,8 @@ let translate = createTranslate(englishLanguage)
 const listeners = new Set<() => void>()
 
 /**
- * Shows the whole app in another language as soon as its texts and letters are there. When the texts can't be loaded
- * this throws, and the language stays as it was.
+ * Changes the app's language once its texts and fonts have loaded. If the texts can't be loaded, throws and
+ * keeps the current language.
  */
 export async function switchLanguage(code: LanguageCode): Promise<void> {
   requestedCode = code
@@ -41,7 +41,7 @@ export function currentLanguage(): LanguageCode {
   return currentCode
 }
 
-/** For texts outside a view; views take `useText`, which draws them anew in another language. */
+/** For texts outside of views. Views use `useText`, which also updates them when the language changes. */
 export function getText(): Translate {
   return translate
 }
@@ -54,7 +54,7 @@ export function useLanguage(): LanguageCode {
   return useSyncExternalStore(onLanguageChange, currentLanguage)
 }
 
-/** Calls the listener whenever another language is shown; gives the function that ends it. */
+/** Calls `listener` whenever the language changes. Returns the unsubscribe function. */
 export function onLanguageChange(listener: () => void): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)

@@ -42,7 +42,7 @@ describe('every language', async () => {
     for (const [english, translation] of Object.entries(texts)) {
       expect(translation.trim(), english).not.toBe('')
       expect(translation.match(/%d/g), english).toEqual(english.match(/%d/g))
-      // A phone draws a box for what it has no sign for.
+      // Phones show control characters as empty boxes.
       expect(translation, english).not.toMatch(/[^\P{Cc}\n]/u)
     }
   })
@@ -51,7 +51,7 @@ describe('every language', async () => {
     ['de', /\.\.\.|["”]/],
     ['es', /\.\.\.|["“”]/],
     ['fr', /\.\.\.|["“”]|[^\u202f][!?;]|[^\u00a0][:»]|«[^\u00a0]/],
-    // Within others, quotation marks are „these“.
+    // Quotation marks within others are „these“.
     ['ru', /\.\.\.|["”]|(?<!„[^“]*)“|ё| —/i],
     ['zh', /\.\.\.|\p{Script=Han}[,.:;!?()]/u],
   ])('uses the punctuation of its readers: %s', (code, wrongPunctuation) => {

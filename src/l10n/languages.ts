@@ -2,20 +2,20 @@ import type { LanguageCode } from './locale'
 import { messages as english } from './messages/en'
 import type { Messages } from './messages/messages'
 
-/** The English texts themselves. */
+/** Key of a text, which is the English text itself. */
 export type Text = keyof typeof import('./texts/de.json')
 
 export interface Language {
-  /** English has none: there the key is the text. */
+  /** Undefined for English, where the keys are the texts. */
   readonly texts?: Readonly<Record<Text, string>>
   readonly messages: Messages
-  /** Marks where a line may end, in a language without blanks. */
+  /** Marks where a line may break, for languages without spaces between words. */
   readonly withLineBreaks?: (text: string) => string
 }
 
 export const englishLanguage: Language = { messages: english }
 
-/** Only the chosen language is ever loaded. */
+/** Loads a language on demand, so that only the chosen one is downloaded. */
 export const languages: Record<LanguageCode, () => Promise<Language>> = {
   en: async () => englishLanguage,
   de: () => import('./messages/de'),

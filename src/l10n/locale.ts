@@ -1,9 +1,9 @@
-/** In the order in which they are offered. The first one is the language of the keys. */
+/** In the order of the app's language menu. */
 export const supportedLanguageCodes = ['en', 'de', 'es', 'fr', 'ru', 'zh'] as const
 
 export type LanguageCode = (typeof supportedLanguageCodes)[number]
 
-/** Each in itself, so that everybody finds theirs. */
+/** The name of each language in that language, so that every user recognises theirs. */
 export const languageNames: Record<LanguageCode, string> = {
   en: 'English',
   de: 'Deutsch',
@@ -26,7 +26,10 @@ export function isSupportedLanguage(code: unknown): code is LanguageCode {
   return supportedLanguageCodes.includes(code as LanguageCode)
 }
 
-/** The best language for what the user prefers, such as `navigator.languages`; English when nothing fits. */
+/**
+ * Returns the best supported language for the user's preferred locales, such as `navigator.languages`, or
+ * English if none matches.
+ */
 export function resolveLocale(preferred: readonly string[]): LanguageCode {
   let sameLanguage: LanguageCode | undefined
   let sameCountry: LanguageCode | undefined
@@ -41,7 +44,7 @@ export function resolveLocale(preferred: readonly string[]): LanguageCode {
   return sameLanguage ?? sameCountry ?? 'en'
 }
 
-/** Deprecated codes come back as their current ones; what is no locale at all is left out. */
+/** Returns an empty array for an invalid locale. `Intl.Locale` replaces outdated language codes. */
 function parseLocale(tag: string): Intl.Locale[] {
   try {
     return [new Intl.Locale(tag.replaceAll('_', '-'))]

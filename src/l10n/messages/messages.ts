@@ -3,14 +3,14 @@ type Count = Message<{ count: number }>
 type Name = Message<{ name: string }>
 type DoneOfTotal = Message<{ done: number; total: number }>
 
-/** The messages that take counts or names. They are in every language, also in English, under these names. */
+/** Messages that contain counts or names. Every language defines them, including English. */
 export interface Messages {
   pocketNumberLabel: Count
   pileInPocketNotice: Count
   userBlockedNotice: Name
   blockUserAction: Name
   newCollectibleInSet: Message<{ set: string }>
-  /** Ends in a comma and a blank, so that a further text can follow. */
+  /** Ends with a comma and a space, because `ideasCountTail` follows. */
   puzzlesCountLead: Count
   ideasCountTail: Count
   morePuzzlesToGo: Count
@@ -29,10 +29,10 @@ export interface Messages {
   photosCount: Count
   resultsCount: Count
   pocketsAndBricksCount: Message<{ pockets: number; bricks: number }>
-  /** A kind of parts in its group, such as "Bricks, Slopes". */
+  /** A category of parts within its group, such as "Bricks, Slopes". */
   kindInGroup: Message<{ group: string; kind: string }>
 
-  // The words alone, for a number that is drawn in a style of its own.
+  // Only the words. The count is displayed separately, in its own style.
   followersCaption: Count
   followingsCaption: Count
   partsScannedCaption: Count

@@ -1,6 +1,9 @@
 import type { LanguageCode } from '../locale'
 
-/** The forms of a word by number. `zero`, `one` and `two` mean exactly 0, 1 and 2 before they mean the rule's class. */
+/**
+ * Forms of a word by the language's plural categories. `zero`, `one` and `two` also apply to exactly 0, 1 and
+ * 2: French, for example, has no category for 0.
+ */
 interface PluralForms {
   zero?: string
   one?: string
@@ -18,13 +21,16 @@ export function createPluralSelector(language: LanguageCode): (count: number, fo
   }
 }
 
-/** Writes large numbers with the language's own marks between the thousands. */
+/** Formats numbers with the language's thousands separators. */
 export function createNumberFormatter(language: LanguageCode): (count: number) => string {
   const formatter = lazy(() => new Intl.NumberFormat(language))
   return (count) => formatter().format(count)
 }
 
-/** A browser's first rules of a language cost as much time as drawing the first screen. */
+/**
+ * Creates an `Intl` object only when it is needed: the first one of a language takes as long as rendering the
+ * first screen.
+ */
 function lazy<Rules>(load: () => Rules): () => Rules {
   let rules: Rules | undefined
   return () => (rules ??= load())

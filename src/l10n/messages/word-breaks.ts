@@ -1,21 +1,24 @@
-/** Nobody sees it, but a line may end there. */
+/** Invisible character after which a line may break. */
 const zeroWidthSpace = '\u200b'
-/** What is shorter fits on a line. */
+/** Shorter clauses fit on one line. */
 const longClausePattern = /\p{Script=Han}{8,}/gu
-/** Signs, so that none stands on a line alone. */
+/**
+ * Minimum number of characters between a break and either end of the clause. Otherwise, a line could consist
+ * of a single character.
+ */
 const minEdgeCharacters = 4
-/** These belong to what stands before them. */
+/** Particles, which belong to the word before them. */
 const particles = '的地得了着过'
 
 const cache = new Map<string, string>()
 let segmenter: Intl.Segmenter | undefined
 
 /**
- * Chinese has no blanks between words, and a browser ends its lines anywhere. The styles let them end only after a
- * clause; this lets them end after a word of a long one too.
+ * Chinese has no spaces, so browsers would break lines after any character. CSS limits this to the end of a
+ * clause; this function also allows breaks after the words of a long clause.
  */
 export function withWordBreaks(text: string): string {
-  // Older browsers know no words.
+  // Older browsers lack `Intl.Segmenter`.
   if (!('Segmenter' in Intl)) return text
   return text.replace(longClausePattern, (clause) => {
     const withBreaks = cache.get(clause) ?? insertWordBreaks(clause)
@@ -29,7 +32,7 @@ function insertWordBreaks(clause: string): string {
   let previousWord = ''
   return Array.from(segmenter.segment(clause), ({ segment: word, index }) => {
     const isEdge = index < minEdgeCharacters || index > clause.length - minEdgeCharacters
-    // A single sign mostly begins what follows, and a word that is said twice is one.
+    // A single character usually belongs to the word after it, and a repeated word is one expression.
     const belongsToPrevious =
       word === previousWord ||
       particles.includes(word) ||
