@@ -30,13 +30,13 @@ export class App {
   readonly #pendingRequests = new Set<Request>()
 
   constructor(readonly page: Page) {
-    const end = (request: Request) => this.#pendingRequests.delete(request)
+    const removeRequest = (request: Request) => this.#pendingRequests.delete(request)
     page.on(
       'request',
       (request) => new URL(request.url()).pathname === '/push' || this.#pendingRequests.add(request),
     )
-    page.on('requestfinished', end)
-    page.on('requestfailed', end)
+    page.on('requestfinished', removeRequest)
+    page.on('requestfailed', removeRequest)
   }
 
   /** Opens the app, by a link when one is given, and waits for its first page. */
@@ -68,17 +68,20 @@ export class App {
     await this.#skipOnboarding()
     // The app itself need not be loaded twice for it.
     if (this.page.url() === 'about:blank') await this.page.goto('/icons/icon.svg')
-    const first = { id: '', name: '', args: {} }
-    const placeWith = (...opened: readonly object[]) => {
-      const pages = tabs.map((of) => [of, of === tab ? [first, ...opened] : [first]])
+    const rootPage = { id: '', name: '', args: {} }
+    const snapshotWith = (...openedPages: readonly object[]) => {
+      const pages = tabs.map((eachTab) => [
+        eachTab,
+        eachTab === tab ? [rootPage, ...openedPages] : [rootPage],
+      ])
       return { tab, pages: Object.fromEntries(pages) }
     }
     await this.page.evaluate(
-      ([below, place]) => {
-        history.replaceState({ step: 0, place: below }, '', '/')
-        history.pushState({ step: 1, place }, '')
+      ([previousSnapshot, snapshot]) => {
+        history.replaceState({ step: 0, place: previousSnapshot }, '', '/')
+        history.pushState({ step: 1, place: snapshot }, '')
       },
-      [placeWith(), placeWith({ id: 'opened', name, args })],
+      [snapshotWith(), snapshotWith({ id: 'opened', name, args })],
     )
     await this.reload()
   }
@@ -90,28 +93,25 @@ export class App {
 
   /** All has come that the app loads by itself, as pictures of the next pages are. */
   async waitForNetworkIdle(): Promise<void> {
-    let last = Date.now()
-    const quiet = () => {
-      if (this.#pendingRequests.size) last = Date.now()
-      return Date.now() - last
+    let lastActiveMs = Date.now()
+    const measureIdleMs = () => {
+      if (this.#pendingRequests.size) lastActiveMs = Date.now()
+      return Date.now() - lastActiveMs
     }
-    await expect.poll(quiet, { intervals: [50], timeout: 60_000 }).toBeGreaterThan(500)
+    await expect.poll(measureIdleMs, { intervals: [50], timeout: 60_000 }).toBeGreaterThan(500)
   }
 
   /** Asks the server as the user of this app. */
-  async request<Answer, Variables>(
-    operation: Operation<Answer, Variables>,
-    variables: Variables,
-  ): Promise<Answer> {
+  async request<Data, Variables>(operation: Operation<Data, Variables>, variables: Variables): Promise<Data> {
     const session = await this.page.evaluate(() => localStorage.getItem('session'))
     const { token } = JSON.parse(session ?? '{}') as { token: string }
-    const answer = await this.page.request.post('/graphql', {
+    const response = await this.page.request.post('/graphql', {
       headers: { authorization: `Bearer ${token}` },
       data: { operationName: operation.name, query: operation.text, variables },
       // A busy machine takes its time to recognise a pile.
       timeout: 60_000,
     })
-    const { data, errors } = (await answer.json()) as { data: Answer; errors?: unknown }
+    const { data, errors } = (await response.json()) as { data: Data; errors?: unknown }
     expect(errors).toBeUndefined()
     return data
   }
@@ -142,15 +142,15 @@ export class App {
 
   /** The user has built the first idea of the feed and posted a photo of it. */
   async seedPost() {
-    const look = { width: 327, recreateAvatar: false }
-    const question = { ...look, limit: 1, config_name: 'pom_mediafeed_ordered' }
-    const { media_feed: feed } = await this.request(GetMediaFeed, question)
+    const imageOptions = { width: 327, recreateAvatar: false }
+    const feedVariables = { ...imageOptions, limit: 1, config_name: 'pom_mediafeed_ordered' }
+    const { media_feed: feed } = await this.request(GetMediaFeed, feedVariables)
     const { buildable, media } = feed!.edges[0]!
     const photo = await this.page.request.get(media.main_image!.url!)
     const image = (await photo.body()).toString('base64')
-    const post = { ...look, buildable_id: buildable.id!, image }
-    const { save_pom_user_craft: answer } = await this.request(SaveUserCraft, post)
-    return { id: answer!.craft!.id, author: answer!.craft!.author!.username!, idea: buildable.name! }
+    const postVariables = { ...imageOptions, buildable_id: buildable.id!, image }
+    const { save_pom_user_craft: result } = await this.request(SaveUserCraft, postVariables)
+    return { id: result!.craft!.id, author: result!.craft!.author!.username!, idea: buildable.name! }
   }
 
   get tabBar(): Locator {
@@ -175,19 +175,19 @@ export class App {
     return this.visiblePage.getByRole('heading', { name })
   }
 
-  row(name: string): Locator {
+  button(name: string): Locator {
     return this.visiblePage.getByRole('button', { name, exact: true })
   }
 
-  async tapRow(name: string): Promise<void> {
-    await this.row(name).tap()
+  async tapButton(name: string): Promise<void> {
+    await this.button(name).tap()
   }
 
   /** From the workshop, as long as nothing has been scanned. */
   async openScanner(): Promise<void> {
     await this.open()
     await this.selectTab('Workshop')
-    await this.tapRow('Scan for a quick play')
+    await this.tapButton('Scan for a quick play')
   }
 
   /**
@@ -209,15 +209,15 @@ export class App {
   }
 
   /** The user looks at something else, and then at the app again. */
-  async hideAndShow(meanwhile?: () => Promise<void>): Promise<void> {
-    const turn = (state: 'hidden' | 'visible') =>
+  async hideAndShow(whileHidden?: () => Promise<void>): Promise<void> {
+    const setVisibility = (state: 'hidden' | 'visible') =>
       this.page.evaluate((value) => {
         Object.defineProperty(document, 'visibilityState', { value, configurable: true })
         document.dispatchEvent(new Event('visibilitychange'))
       }, state)
-    await turn('hidden')
-    await meanwhile?.()
-    await turn('visible')
+    await setVisibility('hidden')
+    await whileHidden?.()
+    await setVisibility('visible')
   }
 
   async pressForward(): Promise<void> {
@@ -225,21 +225,24 @@ export class App {
   }
 
   /** A finger that is drawn over the middle of the screen. It may stop for a moment before it leaves. */
-  async swipe(way: 'left' | 'right', { reach = 200, stop = 0, isInterrupted = false } = {}): Promise<void> {
+  async swipe(
+    direction: 'left' | 'right',
+    { distancePx = 200, holdMs = 0, isInterrupted = false } = {},
+  ): Promise<void> {
     this.#devTools ??= await this.page.context().newCDPSession(this.page)
-    const step = (way === 'left' ? -reach : reach) / 5
-    const touches = Array.from({ length: 6 }, (_, at) => ({ x: 195 + (at - 2.5) * step, y: 300 }))
+    const step = (direction === 'left' ? -distancePx : distancePx) / 5
+    const touches = Array.from({ length: 6 }, (_, index) => ({ x: 195 + (index - 2.5) * step, y: 300 }))
     // Nobody touches a page before it has come there.
     await this.page.waitForFunction(
       ({ x, y }) => document.elementFromPoint(x, y)?.closest('main > section'),
       touches[0]!,
     )
-    for (const [at, touch] of touches.entries())
+    for (const [index, touch] of touches.entries())
       await this.#devTools.send('Input.dispatchTouchEvent', {
-        type: at ? 'touchMove' : 'touchStart',
+        type: index ? 'touchMove' : 'touchStart',
         touchPoints: [touch],
       })
-    if (stop) await this.page.waitForTimeout(stop)
+    if (holdMs) await this.page.waitForTimeout(holdMs)
     await this.#devTools.send('Input.dispatchTouchEvent', {
       type: isInterrupted ? 'touchCancel' : 'touchEnd',
       touchPoints: [],

@@ -8,7 +8,7 @@ async function startBuilding(app: App): Promise<void> {
   await expect(app.visiblePage.getByTestId('instructionsScreen')).toBeVisible()
 }
 
-test('an idea is built page by page, with the pile at hand and without the network', async ({
+test('a user builds an idea page by page, sees where the parts lie in their pile, and continues offline', async ({
   app,
   page,
   context,
@@ -20,13 +20,13 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await startBuilding(app)
   await expect(app.heading('Page 1/9')).toBeVisible()
   // The page still slides in.
-  await app.row('Next page').tap({ trial: true })
-  const next = await app.row('Next page').boundingBox()
+  await app.button('Next page').tap({ trial: true })
+  const nextButtonBox = await app.button('Next page').boundingBox()
 
   // By finger, by button and by key.
   await app.swipe('left')
   await expect(app.heading('Page 2/9')).toBeVisible()
-  await app.row('Next page').tap()
+  await app.button('Next page').tap()
   await expect(app.heading('Page 3/9')).toBeVisible()
   await page.keyboard.press('ArrowLeft')
   await expect(app.heading('Page 2/9')).toBeVisible()
@@ -36,7 +36,7 @@ test('an idea is built page by page, with the pile at hand and without the netwo
 
   // Whoever takes hold of a page that still glides in turns nothing by that.
   await app.swipe('left')
-  await app.swipe('left', { reach: 40, stop: 100 })
+  await app.swipe('left', { distancePx: 40, holdMs: 100 })
   await expect(app.heading('Page 2/9')).toBeVisible()
   await app.swipe('right')
   await expect(app.heading('Page 1/9')).toBeVisible()
@@ -52,7 +52,7 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   await app.heading('Page 1/9').tap()
   await app.pressBack()
   await app.heading('Page 1/9').tap()
-  await app.row('Page 6').tap()
+  await app.button('Page 6').tap()
   await expect(app.heading('Page 6/9')).toBeVisible()
   // It pushes Back down when it comes.
   await app.visiblePage.getByText('Done? Take a photo of it!').tap({ trial: true })
@@ -62,11 +62,11 @@ test('an idea is built page by page, with the pile at hand and without the netwo
   // So does this one, and when it goes, Back comes up again.
   const offline = page.getByText('No Internet. Reconnecting…')
   await offline.tap({ trial: true })
-  await app.row('Next page').tap()
-  await app.row('Back').tap()
+  await app.button('Next page').tap()
+  await app.button('Back').tap()
   await startBuilding(app)
   await expect(app.heading('Page 7/9')).toBeVisible()
-  await app.row('Next page').tap()
+  await app.button('Next page').tap()
   await expect(app.heading('Page 8/9')).toBeVisible()
   await app.reload()
   await expect(app.heading('Page 8/9')).toBeVisible()
@@ -74,45 +74,45 @@ test('an idea is built page by page, with the pile at hand and without the netwo
 
   await context.setOffline(false)
   await expect(offline).toBeHidden()
-  await app.row('Back').tap()
+  await app.button('Back').tap()
   await startBuilding(app)
   await expect(app.heading('Page 8/9')).toBeVisible()
   // Bricks fly once, and not for long.
-  const flying = app.visiblePage.locator('[aria-hidden] > img[src*="/pictures/parts/"]')
-  await expect(flying).toHaveCount(0)
-  const haveFlown = flying.first().waitFor()
-  await app.row('Next page').tap()
-  await haveFlown
+  const flyingBricks = app.visiblePage.locator('[aria-hidden] > img[src*="/pictures/parts/"]')
+  await expect(flyingBricks).toHaveCount(0)
+  const bricksAppear = flyingBricks.first().waitFor()
+  await app.button('Next page').tap()
+  await bricksAppear
   await expect(app.visiblePage.getByText('Ta-da!')).toBeVisible()
-  await expect(app.row('Next page')).toBeDisabled()
+  await expect(app.button('Next page')).toBeDisabled()
   // Whoever taps once too often still taps the arrow, though this page needs no parts.
-  expect(await app.row('Next page').boundingBox()).toEqual(next)
+  expect(await app.button('Next page').boundingBox()).toEqual(nextButtonBox)
 
   // Not again after the photo.
   await app.visiblePage.getByText('Done? Take a photo of it!').tap()
   await expect(page.getByTestId('instructionsScreen')).toBeHidden()
   await app.pressBack()
   await expect(app.visiblePage.getByText('Ta-da!')).toBeVisible()
-  expect(await flying.filter({ visible: true }).count()).toBe(0)
+  expect(await flyingBricks.filter({ visible: true }).count()).toBe(0)
 })
 
-test('opened anew without a network, the app shows what it knew, and a build goes on to its end', async ({
-  app: before,
+test('opened offline, the app shows what it has cached, and the user can finish their build', async ({
+  app: onlineApp,
   page,
   context,
 }) => {
   test.slow()
-  await before.open()
-  await before.seedPocket('01')
-  await before.seedPile('03')
+  await onlineApp.open()
+  await onlineApp.seedPocket('01')
+  await onlineApp.seedPile('03')
   await page.evaluate(() => navigator.serviceWorker.ready)
-  await before.open(van)
-  const name = await before.visiblePage.getByTestId('ideaScreenTitle').innerText()
-  await startBuilding(before)
-  await before.row('Next page').tap()
-  await expect(before.heading('Page 2/9')).toBeVisible()
+  await onlineApp.open(van)
+  const name = await onlineApp.visiblePage.getByTestId('ideaScreenTitle').innerText()
+  await startBuilding(onlineApp)
+  await onlineApp.button('Next page').tap()
+  await expect(onlineApp.heading('Page 2/9')).toBeVisible()
   // All its pictures have come.
-  await before.waitForNetworkIdle()
+  await onlineApp.waitForNetworkIdle()
 
   await context.setOffline(true)
   const app = new App(await context.newPage())
@@ -122,11 +122,11 @@ test('opened anew without a network, the app shows what it knew, and a build goe
   await app.selectTab('Workshop')
   await expect(app.visiblePage.getByText(/^\d+ bricks$/).first()).toBeVisible()
   await app.page.getByRole('tab', { name: 'Pockets' }).tap()
-  await app.tapRow('Explore')
+  await app.tapButton('Explore')
   await expect(app.visiblePage.getByTestId(/^pmScansFeedScan_/)).toHaveCount(1)
   // It is said once.
   await expect(app.page.getByRole('alert')).toHaveCount(0)
-  await app.row('Back').tap()
+  await app.button('Back').tap()
   await app.selectTab('Feed')
   await expect(app.visiblePage.getByText('You’re offline')).toBeVisible()
 
@@ -136,7 +136,7 @@ test('opened anew without a network, the app shows what it knew, and a build goe
   await idea.tap()
   await startBuilding(app)
   for (let number = 3; number <= 9; number++) {
-    await app.row('Next page').tap()
+    await app.button('Next page').tap()
     const picture = app.visiblePage.getByRole('img', { name: `Page ${number}` })
     await expect(picture).toBeInViewport()
     expect(await picture.evaluate((image: HTMLImageElement) => image.decode())).toBeUndefined()
@@ -151,7 +151,7 @@ test('opened anew without a network, the app shows what it knew, and a build goe
   const match = app.visiblePage.getByText(/^\d+\/57$/)
   await app.open(van)
   await expect(match).toBeVisible()
-  await app.row('Back').tap()
+  await app.button('Back').tap()
   await expect(app.tabBar).toBeVisible()
   await app.seedPile('01')
   // The phone has learnt of that pile.
@@ -163,17 +163,17 @@ test('opened anew without a network, the app shows what it knew, and a build goe
   await expect(match).toBeHidden()
 })
 
-test('instructions that cannot be had say so, and come by themselves with the network', async ({
+test('instructions that fail to load say so, and load by themselves once the network is back', async ({
   app,
   page,
 }) => {
-  const isAsked = (url: URL) => url.pathname === '/graphql'
+  const isGraphQL = (url: URL) => url.pathname === '/graphql'
   await app.open(van)
-  await page.route(isAsked, (route) =>
+  await page.route(isGraphQL, (route) =>
     route.request().postData()?.includes('"first":999') ? route.abort() : route.continue(),
   )
   await startBuilding(app)
   await expect(app.visiblePage.getByRole('alert')).toContainText('Something went wrong')
-  await page.unroute(isAsked)
+  await page.unroute(isGraphQL)
   await expect(app.heading('Page 1/9')).toBeVisible()
 })

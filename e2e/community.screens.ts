@@ -3,12 +3,12 @@ import { ToggleCraftLike, ToggleFollowUser } from '../src/features/community/ope
 import { App, expect } from './app'
 import { screens } from './screens'
 
-const look = { width: 327, recreateAvatar: false }
+const imageOptions = { width: 327, recreateAvatar: false }
 
 screens('posts', async ({ app, page, takeScreenshot, translate }) => {
   await app.open()
-  const [fox] = await postsOf(app)
-  await app.openPage('/photoDetailedScreen', { id: fox!.id }, 'network')
+  const [post] = await fetchFeed(app)
+  await app.openPage('/photoDetailedScreen', { id: post!.id }, 'network')
   await app.visiblePage.getByTestId('followingUserCellUsername').waitFor()
   await takeScreenshot('community/post')
   await page.getByTestId('photoScreenContextMenuButton').tap()
@@ -20,12 +20,12 @@ screens('posts', async ({ app, page, takeScreenshot, translate }) => {
   await page.getByTestId('reportReasonCell').first().waitFor({ state: 'detached' })
   await takeScreenshot('community/report-thanks')
 
-  await app.openPage('/photoDetailedScreen', { id: fox!.id }, 'network')
+  await app.openPage('/photoDetailedScreen', { id: post!.id }, 'network')
   await app.visiblePage.getByTestId('photoScreenBackButton').waitFor()
   await takeScreenshot('community/post-gone')
   await app.openPage(
     '/photoFullScreen',
-    { postId: fox!.id, imageUrl: fox!.media.main_image!.url!, name: '' },
+    { postId: post!.id, imageUrl: post!.media.main_image!.url!, name: '' },
     'network',
   )
   await takeScreenshot('community/photo')
@@ -69,8 +69,8 @@ screens('feed and people', async ({ app, page, takeScreenshot }) => {
   await app.openPage('/likeScreen', {}, 'network')
   await takeScreenshot('community/news-empty')
 
-  const own = await app.seedPost()
-  await makeFriends(app, own.id)
+  const ownPost = await app.seedPost()
+  await likeAndFollow(app, ownPost.id)
   await app.reload()
   await takeScreenshot('community/news')
 })
@@ -93,11 +93,11 @@ screens('leaderboard', async ({ app, page, takeScreenshot }) => {
 })
 
 /** Somebody else likes the user's post and follows them; so do they. */
-async function makeFriends(app: App, craft_id: string): Promise<void> {
+async function likeAndFollow(app: App, craft_id: string): Promise<void> {
   const context = await app.page.context().browser()!.newContext()
   const friend = new App(await context.newPage())
   await friend.open()
-  const variables = { ...look, craft_id }
+  const variables = { ...imageOptions, craft_id }
   // Nobody else can like a photo before its review.
   await expect.poll(async () => (await friend.request(GetPublicUserCraft, variables)).user_craft).toBeTruthy()
   const { user_craft: post } = await friend.request(GetPublicUserCraft, variables)
@@ -106,8 +106,8 @@ async function makeFriends(app: App, craft_id: string): Promise<void> {
   await context.close()
 }
 
-async function postsOf(app: App) {
-  const variables = { ...look, limit: 15, config_name: 'pom_mediafeed_ordered' }
+async function fetchFeed(app: App) {
+  const variables = { ...imageOptions, limit: 15, config_name: 'pom_mediafeed_ordered' }
   const { media_feed: feed } = await app.request(GetMediaFeed, variables)
   return feed!.edges.flatMap((post) => post ?? [])
 }

@@ -8,7 +8,7 @@ import { GetPublicUserCraft } from '../src/features/community/post/operations.ge
 import { DeleteUserCraft } from '../src/features/photo/operations.generated'
 import { type App, expect, test } from './app'
 
-const look = { width: 327, recreateAvatar: false }
+const imageOptions = { width: 327, recreateAvatar: false }
 
 const postOf = (app: App, author: string) =>
   app.visiblePage.getByRole('article').filter({ hasText: `@${author}` })
@@ -24,7 +24,7 @@ async function scrollTo(shownPage: Locator, row: Locator): Promise<Locator> {
 }
 
 /** Gives where the page is then; without `top` it stays there. */
-function scroll({ visiblePage }: App, top?: number): Promise<number> {
+function scrollTop({ visiblePage }: App, top?: number): Promise<number> {
   return visiblePage.evaluate((element, top) => {
     if (top !== undefined) element.scrollTop = top
     return Math.round(element.scrollTop)
@@ -38,10 +38,10 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await expect(app.visiblePage.getByRole('article').first()).toBeVisible()
   const { id, author, idea } = await app.seedPost()
   await app.reload()
-  const own = await findInFeed(app, id)
-  await expect(own).toContainText('Public soon')
+  const ownPost = await findInFeed(app, id)
+  await expect(ownPost).toContainText('Public soon')
   // The mark goes by itself, when the app next asks after it.
-  await expect(own).not.toContainText('Public soon', { timeout: 45_000 })
+  await expect(ownPost).not.toContainText('Public soon', { timeout: 45_000 })
 
   await friend.open()
   await friend.selectTab('Feed')
@@ -56,19 +56,19 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await post.getByRole('button', { name: idea, exact: true }).first().tap()
   await expect(friend.visiblePage.getByTestId('photoDetailedScreen')).toBeVisible()
   await expect(friend.visiblePage.getByRole('button', { name: 'Like' })).toHaveText('1')
-  await expect(friend.row(`Following: ${author}`)).toBeVisible()
+  await expect(friend.button(`Following: ${author}`)).toBeVisible()
 
   await app.selectTab('Workshop')
   await app.selectTab('Feed')
-  const news = app.visiblePage.getByTestId('mediafeedNotificationCenterIcon')
-  await expect(news).toHaveText('2')
-  await expect(own.getByRole('button', { name: 'Like' })).toHaveText('1')
-  await news.tap()
+  const newsButton = app.visiblePage.getByTestId('mediafeedNotificationCenterIcon')
+  await expect(newsButton).toHaveText('2')
+  await expect(ownPost.getByRole('button', { name: 'Like' })).toHaveText('1')
+  await newsButton.tap()
   await expect(app.heading('Today')).toBeVisible()
   await expect(app.visiblePage.getByText('liked your photo')).toBeVisible()
   await expect(app.visiblePage.getByText('started following you')).toBeVisible()
   await app.pressBack()
-  await expect(news).toHaveAccessibleName("What's new")
+  await expect(newsButton).toHaveAccessibleName("What's new")
 
   await friend.visiblePage.getByTestId('photoScreenContextMenuButton').tap()
   await friend.page.getByTestId('photoScreenReportButton').tap()
@@ -81,36 +81,42 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await friend.reload()
   await expect(friend.visiblePage.getByRole('article').first()).toBeVisible()
   await expect(post).toHaveCount(0)
-  await expect(own).toBeVisible()
+  await expect(ownPost).toBeVisible()
 })
 
-test('whoever notices a face in their photo takes it back before others see it', async ({ app, page }) => {
+test('a user who notices a face in their photo can delete it before others see it', async ({ app, page }) => {
   await app.open()
   const { id } = await app.seedPost()
   await page.route('**/graphql', async (route) => {
     if (!route.request().postData()?.includes('GetPublicUserCraft')) return route.fallback()
-    const answer = await (await route.fetch()).text()
-    await route.fulfill({ json: JSON.parse(answer.replace('"APPROVED"', '"PENDING"')) as unknown })
+    const body = await (await route.fetch()).text()
+    await route.fulfill({ json: JSON.parse(body.replace('"APPROVED"', '"PENDING"')) as unknown })
   })
   await app.openPage('/photoDetailedScreen', { id }, 'network')
   await expect(app.visiblePage).toContainText('Soon everyone here can see it. A face in it? Delete it now.')
   await app.visiblePage.getByRole('button', { name: 'Delete it now.' }).tap()
   await page.getByRole('button', { name: 'Delete photo' }).tap()
   await expect(app.heading('Feed')).toBeVisible()
-  expect((await app.request(GetPublicUserCraft, { craft_id: id, ...look })).user_craft).toBeNull()
+  expect((await app.request(GetPublicUserCraft, { craft_id: id, ...imageOptions })).user_craft).toBeNull()
 })
 
-test('what was deleted or blocked meanwhile is gone for the other one too', async ({ app, friend }) => {
+test('photos disappear from the feed when they are deleted or their author blocks the user', async ({
+  app,
+  friend,
+}) => {
   test.slow()
   await app.open()
   const first = await app.seedPost()
   const second = await app.seedPost()
   await friend.open()
-  const isApproved = async () => {
-    const { user_craft: post } = await friend.request(GetPublicUserCraft, { craft_id: second.id, ...look })
+  const fetchReviewStatus = async () => {
+    const { user_craft: post } = await friend.request(GetPublicUserCraft, {
+      craft_id: second.id,
+      ...imageOptions,
+    })
     return post?.review_status
   }
-  await expect.poll(isApproved).toBe('APPROVED')
+  await expect.poll(fetchReviewStatus).toBe('APPROVED')
   await friend.selectTab('Feed')
   await expect(friend.visiblePage.getByRole('article').first()).toBeVisible()
 
@@ -120,9 +126,9 @@ test('what was deleted or blocked meanwhile is gone for the other one too', asyn
   await expect(friend.page.getByText('This photo is no longer here')).toBeVisible()
   await expect(deleted).toHaveCount(0)
 
-  const { get_or_create_user: answer } = await friend.request(GetOrCreateUserProfile, look)
+  const { get_or_create_user: profile } = await friend.request(GetOrCreateUserProfile, imageOptions)
   const blocked = await findInFeed(friend, first.id)
-  await app.request(BlockUser, { user_id: answer!.user.id! })
+  await app.request(BlockUser, { user_id: profile!.user.id! })
   await blocked.getByTestId('mediafeed_photo_author_text').tap()
   await expect(friend.heading('Deleted account')).toBeVisible()
   await friend.pressBack()
@@ -130,7 +136,7 @@ test('what was deleted or blocked meanwhile is gone for the other one too', asyn
   await expect(postOf(friend, first.author)).toHaveCount(0)
 })
 
-test('a like that the server refuses is taken back', async ({ app, page }) => {
+test('a like that fails to reach the server is reverted', async ({ app, page }) => {
   await app.open()
   await app.selectTab('Feed')
   const post = app.visiblePage.getByRole('article').first()
@@ -151,14 +157,14 @@ test('a like that the server refuses is taken back', async ({ app, page }) => {
   await expect(like).toHaveText(count)
 })
 
-test('what is taken back on the same user’s other phone is taken back here with the next look', async ({
+test('a like or follow that was undone on the user’s other phone is undone here when they look again', async ({
   app,
 }) => {
   await app.open()
   await app.selectTab('Feed')
   // Newer ones are of other roads, which count their likes.
-  const known = app.visiblePage.locator('[data-key]').filter({ hasNotText: '@builder' })
-  const row = await scrollTo(app.visiblePage, known.first())
+  const samplePosts = app.visiblePage.locator('[data-key]').filter({ hasNotText: '@builder' })
+  const row = await scrollTo(app.visiblePage, samplePosts.first())
   const post = row.getByRole('article')
   const like = post.getByRole('button', { name: 'Like' })
   const count = await like.innerText()
@@ -167,10 +173,10 @@ test('what is taken back on the same user’s other phone is taken back here wit
   await follow.tap()
   await expect(follow).toHaveAccessibleName(/^Following/)
   const id = await row.getAttribute('data-key')
-  const question = { craft_id: id!, ...look }
-  const ask = async () => (await app.request(GetPublicUserCraft, question)).user_craft!
+  const variables = { craft_id: id!, ...imageOptions }
+  const fetchPost = async () => (await app.request(GetPublicUserCraft, variables)).user_craft!
   await expect
-    .poll(async () => [(await ask()).is_liked, (await ask()).author!.is_following])
+    .poll(async () => [(await fetchPost()).is_liked, (await fetchPost()).author!.is_following])
     .toEqual([true, true])
 
   await app.request(ToggleCraftLike, { craft_id: id! })
@@ -178,26 +184,26 @@ test('what is taken back on the same user’s other phone is taken back here wit
   await expect(like).toHaveAttribute('aria-pressed', 'false')
   await expect(like).toHaveText(count)
 
-  await app.request(ToggleFollowUser, { userId: (await ask()).author!.id! })
+  await app.request(ToggleFollowUser, { userId: (await fetchPost()).author!.id! })
   await post.locator('button[aria-label]:has(img)').tap()
   await expect(app.visiblePage.getByTestId('photoDetailedScreen')).toBeVisible()
   await app.pressBack()
   await expect(follow).toHaveAccessibleName(/^Follow:/)
 })
 
-test('a phone hears of a follower and of a like once, whether the app is seen or lies in the background', async ({
+test('a phone is notified once of a follower and of a like, whether the app is visible or in the background', async ({
   app,
   friend,
   page,
 }) => {
   // The browser's push service.
   const pushed: string[] = []
-  const service = createServer((request, response) => {
+  const pushService = createServer((request, response) => {
     pushed.push(request.url!)
     response.writeHead(201).end()
   })
-  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve))
-  const { port } = service.address() as AddressInfo
+  await new Promise<void>((resolve) => pushService.listen(0, '127.0.0.1', resolve))
+  const { port } = pushService.address() as AddressInfo
   const keys = {
     p256dh: createECDH('prime256v1').generateKeys('base64url'),
     auth: randomBytes(16).toString('base64url'),
@@ -210,83 +216,86 @@ test('a phone hears of a follower and of a like once, whether the app is seen or
     },
     { endpoint: `http://127.0.0.1:${port}/phone`, keys },
   )
-  const isTold = page.waitForResponse((answer) =>
-    Boolean(answer.request().postData()?.includes('UpdateRegistrationToken')),
+  const registrationResponse = page.waitForResponse((response) =>
+    Boolean(response.request().postData()?.includes('UpdateRegistrationToken')),
   )
   await app.open()
   // Only an installed app has a push service.
   await page.evaluate(() => navigator.serviceWorker.ready)
-  const told = (await isTold).request().postData()!
-  if (!told.includes('endpoint')) await app.reload()
+  const registrationBody = (await registrationResponse).request().postData()!
+  if (!registrationBody.includes('endpoint')) await app.reload()
   const { id: craft_id } = await app.seedPost()
-  const { get_or_create_user: me } = await app.request(GetOrCreateUserProfile, look)
+  const { get_or_create_user: me } = await app.request(GetOrCreateUserProfile, imageOptions)
   await friend.open()
   await app.selectTab('Feed')
-  const news = app.visiblePage.getByTestId('mediafeedNotificationCenterIcon')
+  const newsButton = app.visiblePage.getByTestId('mediafeedNotificationCenterIcon')
   await friend.request(ToggleFollowUser, { userId: me!.user.id! })
-  await expect(news).toHaveText('1')
+  await expect(newsButton).toHaveText('1')
   expect(pushed).toEqual([])
 
   // Nobody else can like it before its review.
   await expect
-    .poll(async () => (await friend.request(GetPublicUserCraft, { ...look, craft_id })).user_craft)
+    .poll(async () => (await friend.request(GetPublicUserCraft, { ...imageOptions, craft_id })).user_craft)
     .toBeTruthy()
   await app.hideAndShow(async () => {
     await page.waitForTimeout(500)
     await friend.request(ToggleCraftLike, { craft_id })
     await expect.poll(() => pushed).toEqual(['/phone'])
   })
-  await expect(news).toHaveText('2')
-  service.close()
+  await expect(newsButton).toHaveText('2')
+  pushService.close()
 })
 
-test('what lies behind each tab stays where it was left, and begins at its top', async ({ app, page }) => {
+test('each tab of a page starts at the top and keeps its own scroll position', async ({ app, page }) => {
   await page.setViewportSize({ width: 390, height: 420 })
-  const scrolled = (top?: number) => scroll(app, top)
-  const walk = async (one: string, other: string, top: number) => {
-    await app.visiblePage.getByTestId(one).waitFor()
+  const scrollPosition = (top?: number) => scrollTop(app, top)
+  const checkTabs = async (firstTab: string, secondTab: string, top: number) => {
+    await app.visiblePage.getByTestId(firstTab).waitFor()
     // The page comes in, and its lists too.
-    await expect.poll(() => scrolled(top + 80)).toBe(top + 80)
-    await app.visiblePage.getByTestId(other).tap()
-    await expect.poll(() => scrolled()).toBe(top)
-    await expect.poll(() => scrolled(top + 30)).toBe(top + 30)
-    await app.visiblePage.getByTestId(one).tap()
-    await expect.poll(() => scrolled()).toBe(top + 80)
-    await app.visiblePage.getByTestId(other).tap()
-    await expect.poll(() => scrolled()).toBe(top + 30)
+    await expect.poll(() => scrollPosition(top + 80)).toBe(top + 80)
+    await app.visiblePage.getByTestId(secondTab).tap()
+    await expect.poll(() => scrollPosition()).toBe(top)
+    await expect.poll(() => scrollPosition(top + 30)).toBe(top + 30)
+    await app.visiblePage.getByTestId(firstTab).tap()
+    await expect.poll(() => scrollPosition()).toBe(top + 80)
+    await app.visiblePage.getByTestId(secondTab).tap()
+    await expect.poll(() => scrollPosition()).toBe(top + 30)
   }
   const user = { userId: '200582', username: 'umzug.uwe' }
   await app.openPage('/followingScreen', { ...user, kind: 'followers' }, 'network')
-  await walk('followingScreenFollowersTab', 'followingScreenFollowingsTab', 0)
+  await checkTabs('followingScreenFollowersTab', 'followingScreenFollowingsTab', 0)
 })
 
-test('photos on a profile stay where they were after a look at little or nothing', async ({ app, page }) => {
+test('photos on a profile keep their scroll position after a look at a tab with little or nothing in it', async ({
+  app,
+  page,
+}) => {
   await page.setViewportSize({ width: 390, height: 420 })
   await app.open()
   for (let count = 0; count < 10; count++) await app.seedPost()
   await app.selectTab('Profile')
   await expect(app.visiblePage.getByTestId('userProfilePhotoCell')).toHaveCount(10)
-  const scrolled = (top?: number) => scroll(app, top)
-  const depth = await scrolled(10_000)
+  const scrollPosition = (top?: number) => scrollTop(app, top)
+  const bottom = await scrollPosition(10_000)
   for (const other of ['Ideas', 'Puzzles', 'Ideas']) {
     await app.visiblePage.getByTestId(`userProfileSwitcher${other}Key`).tap()
-    await expect.poll(() => scrolled()).toBeLessThan(depth)
+    await expect.poll(() => scrollPosition()).toBeLessThan(bottom)
     await app.visiblePage.getByTestId('userProfileSwitcherPhotosKey').tap()
-    await expect.poll(() => scrolled()).toBe(depth)
+    await expect.poll(() => scrollPosition()).toBe(bottom)
   }
 })
 
-test('who is blocked on their profile is gone for good', async ({ app, page }) => {
+test('a user who was blocked on their profile is gone for good', async ({ app, page }) => {
   await app.open()
   await app.selectTab('Feed')
-  const name = app.visiblePage.getByTestId('mediafeed_photo_author_text').first()
-  const author = (await name.innerText()).slice(1)
-  await name.tap()
+  const authorButton = app.visiblePage.getByTestId('mediafeed_photo_author_text').first()
+  const author = (await authorButton.innerText()).slice(1)
+  await authorButton.tap()
   await app.visiblePage.getByTestId('publicUserProfileContextMenu').tap()
   await page.getByRole('button', { name: `Block @${author}` }).tap()
   await expect(page.getByText(`@${author} was blocked`)).toBeVisible()
-  const thanks = page.getByRole('dialog', { name: 'Report' })
-  await thanks.getByTestId('stavlinBottomMenuCloseButton').tap()
+  const reportSheet = page.getByRole('dialog', { name: 'Report' })
+  await reportSheet.getByTestId('stavlinBottomMenuCloseButton').tap()
   await expect(app.heading('Feed')).toBeVisible()
   await expect(postOf(app, author)).toHaveCount(0)
   await app.reload()
@@ -296,7 +305,7 @@ test('who is blocked on their profile is gone for good', async ({ app, page }) =
   await expect(app.heading(`@${author} was blocked`)).toBeVisible()
 })
 
-test('a photo that was reported stays gone without a network', async ({ app, page }) => {
+test('a photo that the user has reported stays hidden offline', async ({ app, page }) => {
   const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
   await app.open(van)
   await app.visiblePage.getByRole('button', { name: '@mira.builds' }).tap()
@@ -313,7 +322,10 @@ test('a photo that was reported stays gone without a network', async ({ app, pag
   await expect(app.visiblePage.getByRole('button', { name: '@mira.builds' })).toHaveCount(0)
 })
 
-test('two fingers lift a photo out of the feed to look closer, and it glides back', async ({ app, page }) => {
+test('two fingers enlarge a photo in the feed, and it glides back when they let go', async ({
+  app,
+  page,
+}) => {
   await app.open()
   await app.selectTab('Feed')
   const { id } = await app.seedPost()
@@ -321,60 +333,60 @@ test('two fingers lift a photo out of the feed to look closer, and it glides bac
   await expect(app.visiblePage.getByRole('article').first()).toBeVisible()
   const photo = (await findInFeed(app, id)).locator('button[aria-label]:has(img)')
   await photo.scrollIntoViewIfNeeded()
-  const place = (await photo.boundingBox())!
-  const x = place.x + place.width / 2
-  const y = place.y + place.height / 2
-  const browser = await page.context().newCDPSession(page)
-  const pinch = (type: 'touchStart' | 'touchMove', apart: number) =>
-    browser.send('Input.dispatchTouchEvent', {
+  const originalBox = (await photo.boundingBox())!
+  const x = originalBox.x + originalBox.width / 2
+  const y = originalBox.y + originalBox.height / 2
+  const devTools = await page.context().newCDPSession(page)
+  const pinch = (type: 'touchStart' | 'touchMove', offsetPx: number) =>
+    devTools.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: [
-        { x: x - apart, y, id: 0 },
-        { x: x + apart, y, id: 1 },
+        { x: x - offsetPx, y, id: 0 },
+        { x: x + offsetPx, y, id: 1 },
       ],
     })
   await pinch('touchStart', 30)
-  for (const apart of [35, 45, 60]) await pinch('touchMove', apart)
-  const widthNow = async () => (await photo.boundingBox())!.width
-  await expect.poll(widthNow).toBeGreaterThan(place.width * 1.5)
+  for (const offsetPx of [35, 45, 60]) await pinch('touchMove', offsetPx)
+  const measureWidth = async () => (await photo.boundingBox())!.width
+  await expect.poll(measureWidth).toBeGreaterThan(originalBox.width * 1.5)
   // Whatever becomes of the picture under the fingers.
   await photo.locator('img').evaluate((picture) => picture.replaceWith(picture.cloneNode()))
-  await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  await expect.poll(() => photo.boundingBox()).toEqual(place)
+  await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await expect.poll(() => photo.boundingBox()).toEqual(originalBox)
   await expect(app.heading('Feed')).toBeVisible()
 })
 
-test('news are up to date each time they are seen, also those that a notification has opened', async ({
+test('the news are up to date each time they are shown, even if a notification has opened them', async ({
   app,
   friend,
   page,
 }) => {
   await app.open()
-  const { get_or_create_user: me } = await app.request(GetOrCreateUserProfile, look)
-  const follow = () => friend.request(ToggleFollowUser, { userId: me!.user.id! })
+  const { get_or_create_user: me } = await app.request(GetOrCreateUserProfile, imageOptions)
+  const toggleFollow = () => friend.request(ToggleFollowUser, { userId: me!.user.id! })
   await friend.open()
-  const follower = app.visiblePage.getByText('started following you')
-  const nothing = app.visiblePage.getByText('Nothing here yet')
+  const followerEntry = app.visiblePage.getByText('started following you')
+  const emptyMessage = app.visiblePage.getByText('Nothing here yet')
 
   await app.selectTab('Workshop')
   await app.tapNotification('stavlin://likes')
-  await expect(nothing).toBeVisible()
+  await expect(emptyMessage).toBeVisible()
   await app.selectTab('Workshop')
-  await follow()
+  await toggleFollow()
   await app.selectTab('Feed')
-  await expect(follower).toBeVisible()
+  await expect(followerEntry).toBeVisible()
 
-  await follower.tap()
+  await followerEntry.tap()
   await expect(page.getByTestId('notificationCenterScreen')).toBeHidden()
-  await follow()
+  await toggleFollow()
   await app.pressBack()
-  await expect(nothing).toBeVisible()
+  await expect(emptyMessage).toBeVisible()
 
-  await app.hideAndShow(async () => void (await follow()))
-  await expect(follower).toBeVisible()
+  await app.hideAndShow(async () => void (await toggleFollow()))
+  await expect(followerEntry).toBeVisible()
 })
 
-test('a small phone shows the own place on the leaderboard, and stays where it is scrolled', async ({
+test('a small phone shows the user’s own place on the leaderboard, and keeps its scroll position', async ({
   app,
   page,
 }) => {
@@ -386,11 +398,11 @@ test('a small phone shows the own place on the leaderboard, and stays where it i
     const { y, height } = (await app.visiblePage.locator('[data-me]').first().boundingBox())!
     return Math.floor(y + height)
   }
-  const { y: tabs } = (await app.tabBar.boundingBox())!
-  await expect.poll(bottom).toBeLessThanOrEqual(tabs)
-  await scroll(app, 0)
+  const { y: tabBarTop } = (await app.tabBar.boundingBox())!
+  await expect.poll(bottom).toBeLessThanOrEqual(tabBarTop)
+  await scrollTop(app, 0)
   await app.selectTab('Ideas')
   await app.selectTab('Profile')
   await page.waitForTimeout(500)
-  expect(await scroll(app)).toBe(0)
+  expect(await scrollTop(app)).toBe(0)
 })

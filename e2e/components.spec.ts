@@ -2,7 +2,7 @@ import { AxeBuilder } from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { expect, test } from './app'
 
-test('every component has a name, a role and, for those who ask for it, strong contrast', async ({
+test('every component has a name and a role, and strong contrast for users who ask for it', async ({
   app,
   page,
 }) => {
@@ -14,9 +14,9 @@ test('every component has a name, a role and, for those who ask for it, strong c
   expect(violations.map(({ id, nodes }) => [id, ...nodes.map((node) => node.html)])).toEqual([])
 })
 
-test('found parts are seen clearly, all else through a veil', async ({ app }) => {
+test('found parts are bright, and the rest of the photo is dimmed', async ({ app }) => {
   await app.open('/dev/showcase?section=Parts and scans')
-  const veilAt = (x: number, y: number) =>
+  const readDimming = (x: number, y: number) =>
     app.visiblePage
       .locator('canvas')
       .last()
@@ -27,13 +27,13 @@ test('found parts are seen clearly, all else through a veil', async ({ app }) =>
         },
         [x, y] as const,
       )
-  await expect.poll(() => veilAt(0.01, 0.01)).toBe(153)
-  await expect.poll(() => veilAt(0.25, 0.53)).toBe(0)
+  await expect.poll(() => readDimming(0.01, 0.01)).toBe(153)
+  await expect.poll(() => readDimming(0.25, 0.53)).toBe(0)
 })
 
-test('sheets, menus and dialogs give a result, and the focus back', async ({ app, page }) => {
+test('sheets, menus and dialogs return a result, and give the focus back', async ({ app, page }) => {
   await app.open('/dev/showcase?section=Sheets, menus, dialogs')
-  const answer = page.getByTestId('answer')
+  const result = page.getByTestId('answer')
 
   const opener = page.getByRole('button', { name: 'Sheet', exact: true })
   await opener.press('Enter')
@@ -41,31 +41,31 @@ test('sheets, menus and dialogs give a result, and the focus back', async ({ app
   await page.keyboard.press('Tab')
   await expect(page.getByRole('button', { name: 'Any size' })).toBeFocused()
   await page.getByRole('button', { name: 'Small' }).press('Enter')
-  await expect(answer).toHaveText('→ Small')
+  await expect(result).toHaveText('→ Small')
   await expect(opener).toBeFocused()
 
   await page.getByRole('button', { name: 'Action menu', exact: true }).tap()
   await page.getByTestId('stavlinBottomMenuCloseButton').last().tap()
-  await expect(answer).toHaveText('→ undefined')
+  await expect(result).toHaveText('→ undefined')
 
-  const question = page.getByRole('alertdialog', { name: 'Delete pocket?' })
+  const dialog = page.getByRole('alertdialog', { name: 'Delete pocket?' })
   await page.getByRole('button', { name: 'Dialog', exact: true }).tap()
-  await expect(question).toBeFocused()
+  await expect(dialog).toBeFocused()
   await page.keyboard.press('Escape')
-  await expect(question).toHaveCount(0)
-  await expect(answer).toHaveText('→ false')
+  await expect(dialog).toHaveCount(0)
+  await expect(result).toHaveText('→ false')
 
   // Back closes what lies over the page, and only that.
   await page.getByRole('button', { name: 'Dialog', exact: true }).tap()
-  await expect(question).toBeVisible()
+  await expect(dialog).toBeVisible()
   await app.pressBack()
-  await expect(question).toHaveCount(0)
+  await expect(dialog).toHaveCount(0)
   await expect(opener).toBeVisible()
 
   // The second tap of a hasty finger doesn't close what the first has opened.
   await page.getByRole('button', { name: 'Dialog', exact: true }).dblclick()
   await expect(page.locator('[data-closing]')).toHaveCount(0)
-  await expect(question).toBeVisible()
+  await expect(dialog).toBeVisible()
   await page.keyboard.press('Escape')
 
   // Nor does it reach what the first has uncovered.
@@ -76,7 +76,10 @@ test('sheets, menus and dialogs give a result, and the focus back', async ({ app
   await expect(page.getByRole('dialog', { name: 'Size' })).toHaveCount(0)
 })
 
-test('a sheet is drawn down by its content, unless that has to scroll first', async ({ app, page }) => {
+test('a sheet can be closed by dragging its content down, unless that has to scroll first', async ({
+  app,
+  page,
+}) => {
   await app.open('/dev/showcase?section=Sheets, menus, dialogs')
   await page.getByRole('button', { name: 'Tall sheet with a list' }).tap()
   const sheet = page.getByRole('dialog', { name: 'Parts' })
@@ -98,76 +101,76 @@ test('a sheet is drawn down by its content, unless that has to scroll first', as
 })
 
 async function swipe(page: Page, from: number, to: number): Promise<void> {
-  const finger = await page.context().newCDPSession(page)
+  const devTools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
+    devTools.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
   await touch('touchStart', from)
   for (let step = 1; step <= 8; step++) await touch('touchMove', from + ((to - from) * step) / 8)
   await touch('touchEnd')
 }
 
-test('a long list keeps its place, whatever happens above it', async ({ app, page }) => {
+test('a long list keeps its scroll position, whatever happens above it', async ({ app, page }) => {
   await app.open('/dev/showcase?section=Lists')
   const list = page.getByTestId('longList')
-  const scrollBy = (way: number) => list.evaluate((element, top) => element.scrollBy({ top }), way)
+  const scrollBy = (deltaY: number) => list.evaluate((element, top) => element.scrollBy({ top }), deltaY)
   const row = (number: number) => list.getByRole('listitem').nth(number)
-  const seen = list.locator('li').filter({ hasText: /^2 × 415$/ })
-  const place = async () => Math.round((await seen.boundingBox())!.y)
+  const watchedRow = list.locator('li').filter({ hasText: /^2 × 415$/ })
+  const watchedRowY = async () => Math.round((await watchedRow.boundingBox())!.y)
 
   await expect(row(0)).toBeVisible()
   await scrollBy(700)
-  await expect(seen).toBeInViewport()
-  const before = await place()
+  await expect(watchedRow).toBeInViewport()
+  const originalY = await watchedRowY()
 
   // A row above grows.
   const grow = (element: Element) => ((element.firstElementChild as HTMLElement).style.height = '140px')
   await list.locator('li[data-key="11"]').evaluate(grow)
   await expect.poll(() => list.evaluate((element) => element.scrollTop)).toBeGreaterThan(760)
-  expect(await place()).toBe(before)
+  expect(await watchedRowY()).toBe(originalY)
 
   // Another tab is looked at meanwhile.
   await app.selectTab('Puzzles')
   await app.selectTab('Ideas')
-  await expect(seen).toBeInViewport()
-  expect(await place()).toBe(before)
+  await expect(watchedRow).toBeInViewport()
+  expect(await watchedRowY()).toBe(originalY)
 
   // Whoever moves by keyboard isn't lost when the list is scrolled on.
-  await seen.evaluate((element: HTMLElement) => {
+  await watchedRow.evaluate((element: HTMLElement) => {
     element.tabIndex = -1
     element.focus()
   })
   await scrollBy(2500)
-  await expect(seen).not.toBeInViewport()
-  await expect(seen).toBeFocused()
+  await expect(watchedRow).not.toBeInViewport()
+  await expect(watchedRow).toBeFocused()
   await expect(list.locator('li[data-key="16"]')).toBeAttached()
   await expect(list.locator('li[data-key="13"]')).toHaveCount(0)
 })
 
-test('a picture fades in when it comes, but not when its tab is shown again', async ({ app, page }) => {
+test('a picture fades in when it has loaded, but not when its tab is shown again', async ({ app, page }) => {
   await page.addInitScript(() => {
     const fades = new Map<EventTarget, number>()
     addEventListener('animationstart', ({ target, animationName }) => {
       if (target instanceof HTMLImageElement && animationName.includes('appear'))
         fades.set(target, (fades.get(target) ?? 0) + 1)
     })
-    Object.assign(window, { mostFades: () => Math.max(0, ...fades.values()) })
+    Object.assign(window, { maxFades: () => Math.max(0, ...fades.values()) })
   })
   await page.route('**/pictures/people/**', async (route) => {
     await page.waitForTimeout(300)
     await route.continue()
   })
-  const mostFades = () => page.evaluate<number>('mostFades()')
+  const maxFades = () => page.evaluate<number>('maxFades()')
   await app.openPage('/leaderboard', {}, 'profile')
-  await expect.poll(mostFades).toBe(1)
+  await expect.poll(maxFades).toBe(1)
 
   await app.selectTab('Ideas')
   await app.selectTab('Profile')
   await expect(app.visiblePage.locator('img').first()).toBeVisible()
-  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(drawn)))
-  expect(await mostFades()).toBe(1)
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(resolve)))
+  expect(await maxFades()).toBe(1)
 })
 
-test('a photo grows between two fingers, is moved by one, and is whole again after a double tap', async ({
+test('two fingers enlarge a photo, one finger moves it, and a double tap resets it', async ({
   app,
   page,
 }) => {
@@ -178,25 +181,25 @@ test('a photo grows between two fingers, is moved by one, and is whole again aft
   await photo.scrollIntoViewIfNeeded()
   await expect(photo).toBeVisible()
   const { x, y, width, height } = (await photo.boundingBox())!
-  const widthNow = async () => (await photo.boundingBox())!.width / width
-  const browser = await page.context().newCDPSession(page)
-  const middle = { x: x + width / 2, y: y + height / 2 }
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...apart: readonly number[]) =>
-    browser.send('Input.dispatchTouchEvent', {
+  const measureZoom = async () => (await photo.boundingBox())!.width / width
+  const devTools = await page.context().newCDPSession(page)
+  const center = { x: x + width / 2, y: y + height / 2 }
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...offsets: readonly number[]) =>
+    devTools.send('Input.dispatchTouchEvent', {
       type,
-      touchPoints: apart.map((by, id) => ({ x: middle.x + by, y: middle.y, id })),
+      touchPoints: offsets.map((offset, id) => ({ x: center.x + offset, y: center.y, id })),
     })
   await touch('touchStart', -20, 20)
   await touch('touchMove', -40, 40)
   await touch('touchEnd')
-  expect(await widthNow()).toBeCloseTo(2, 1)
-  const { x: before } = (await photo.boundingBox())!
+  expect(await measureZoom()).toBeCloseTo(2, 1)
+  const { x: originalX } = (await photo.boundingBox())!
   await touch('touchStart', 0)
   await touch('touchMove', 30)
   await touch('touchEnd')
-  expect((await photo.boundingBox())!.x).toBeCloseTo(before + 30, 0)
+  expect((await photo.boundingBox())!.x).toBeCloseTo(originalX + 30, 0)
 
-  await page.touchscreen.tap(middle.x, middle.y)
-  await page.touchscreen.tap(middle.x, middle.y)
-  await expect.poll(widthNow).toBeCloseTo(1, 1)
+  await page.touchscreen.tap(center.x, center.y)
+  await page.touchscreen.tap(center.x, center.y)
+  await expect.poll(measureZoom).toBeCloseTo(1, 1)
 })

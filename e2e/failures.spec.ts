@@ -1,6 +1,6 @@
 import { expect, test } from './app'
 
-test('without a network the app starts all the same, and says when it is back', async ({ app, page }) => {
+test('the app starts offline, and notices when the network is back', async ({ app, page }) => {
   await app.open()
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.context().setOffline(true)
@@ -13,24 +13,21 @@ test('without a network the app starts all the same, and says when it is back', 
   await expect(page.getByText('No Internet. Reconnecting…')).toBeHidden()
 })
 
-test('nothing says that it went wrong when the network is back and it only has yet to come', async ({
-  app,
-  page,
-}) => {
+test('once the network is back, a page that is still loading shows no error', async ({ app, page }) => {
   await page.route('**/graphql', (route) => route.abort())
   await app.openPage('/leaderboard', {}, 'profile')
   await expect(app.visiblePage.getByText('You’re offline')).toBeVisible()
   await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('GetLeaderBoard') ? undefined : route.continue(),
   )
-  const shown = await page.waitForFunction(() => {
+  const shownText = await page.waitForFunction(() => {
     const text = document.body.innerText
     return !text.includes('Reconnecting') && text
   })
-  expect(await shown.jsonValue()).not.toContain('Failed to load')
+  expect(await shownText.jsonValue()).not.toContain('Failed to load')
 })
 
-test('who lets the browser keep nothing can use the app all the same', async ({ app, page }) => {
+test('the app works in a browser that refuses to store anything', async ({ app, page }) => {
   await page.addInitScript(() => {
     const refuse = () => {
       throw new DOMException('Access is denied for this document', 'SecurityError')
@@ -41,10 +38,10 @@ test('who lets the browser keep nothing can use the app all the same', async ({ 
   await expect(app.heading('Workshop')).toBeVisible()
 })
 
-test.describe('before the app has been kept for offline use', () => {
+test.describe('before the app has been cached for offline use', () => {
   test.use({ serviceWorkers: 'block' })
 
-  test('a page that cannot be loaded says so and can be tried again', async ({ app, page }) => {
+  test('a page that fails to load says so, and the user can try again', async ({ app, page }) => {
     await page.route('**/workshop-route*.js', (route) => route.abort())
     await app.open()
     await app.selectTab('Workshop')
@@ -54,7 +51,7 @@ test.describe('before the app has been kept for offline use', () => {
     await expect(app.heading('Workshop')).toBeVisible()
   })
 
-  test('Back leads on also from a page that the start still waits for', async ({ app, page }) => {
+  test('Back works while the app is still loading its first page', async ({ app, page }) => {
     await app.openPage('/accountScreenScreen', {}, 'profile')
     await page.route('**/account-page*.js', () => {})
     await page.reload({ waitUntil: 'commit' })
@@ -64,7 +61,7 @@ test.describe('before the app has been kept for offline use', () => {
     await expect(app.tab('Profile')).toHaveAttribute('aria-current', 'page')
   })
 
-  test('a language whose file went with the version before comes with the new one, where the user was', async ({
+  test('when a new version has replaced the file of a language, the app updates and stays on the same page', async ({
     app,
     page,
   }) => {
@@ -78,21 +75,21 @@ test.describe('before the app has been kept for offline use', () => {
     await expect(app.visiblePage.getByRole('button', { name: 'Sprache' })).toBeVisible()
   })
 
-  test('texts are seen in their own letters only, however late these come', async ({ app, page }) => {
+  test('texts appear only in the app’s own font, however late it loads', async ({ app, page }) => {
     await page.route('**/*.woff2', (route) => {
       setTimeout(() => void route.continue().catch(() => {}), 1000)
     })
-    const hasLetters = (text: string) =>
-      page.evaluate((letters) => document.fonts.check('1em "Inter Variable"', letters), text)
+    const hasFontFor = (text: string) =>
+      page.evaluate((text) => document.fonts.check('1em "Inter Variable"', text), text)
     await app.openPage('/accountScreenScreen', {}, 'profile')
-    expect(await hasLetters('Language')).toBe(true)
+    expect(await hasFontFor('Language')).toBe(true)
     await app.visiblePage.getByRole('button', { name: 'Language' }).tap()
     await page.getByRole('button', { name: 'Русский' }).tap()
     await expect(app.visiblePage.getByRole('button', { name: 'Язык' })).toBeVisible()
-    expect(await hasLetters('Язык')).toBe(true)
+    expect(await hasFontFor('Язык')).toBe(true)
   })
 
-  test('an app that cannot be loaded at all says so too', async ({ app, page }) => {
+  test('an app that fails to load at all says so, and the user can try again', async ({ app, page }) => {
     await page.route('**/assets/index*.js', (route) => route.abort())
     await page.goto('/')
     await expect(page.getByText('Something went wrong')).toBeVisible()
@@ -102,7 +99,7 @@ test.describe('before the app has been kept for offline use', () => {
   })
 })
 
-test('a browser that is too old for the app is told what it needs', async ({ page }) => {
+test('a browser that is too old for the app shows which versions will do', async ({ page }) => {
   await page.addInitScript(() => {
     Reflect.deleteProperty(Navigator.prototype, 'userActivation')
     Reflect.deleteProperty(AbortSignal, 'timeout')
@@ -112,14 +109,14 @@ test('a browser that is too old for the app is told what it needs', async ({ pag
   await expect(page.getByText('Stavlin needs at least')).toBeVisible()
 })
 
-test('a feed that could not be refreshed says at its end too why no more comes', async ({ app, page }) => {
+test('a feed that could not be refreshed also shows the error at its end', async ({ app, page }) => {
   await app.open()
   await app.selectTab('Feed')
   await expect(app.visiblePage.getByRole('listitem').first()).toBeVisible()
   await page.route('**/graphql', (route) => route.fulfill({ status: 500 }))
-  const finger = await page.context().newCDPSession(page)
+  const devTools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 195, y }] : [] })
+    devTools.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 195, y }] : [] })
   await touch('touchStart', 250)
   for (let y = 260; y < 560; y += 20) await touch('touchMove', y)
   await touch('touchEnd')

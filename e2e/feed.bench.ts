@@ -1,49 +1,49 @@
 import { GetMediaFeed } from '../src/features/community/post/operations.generated'
 import { type App, expect, test } from './app'
-import { measureHeapBytes, printResult, scroll, percentWithin, recordFrames } from './measure'
+import { measureHeapBytes, printResult, scroll, percentOfFramesWithin, recordFrames } from './measure'
 
 test.use({ serviceWorkers: 'block' })
 test.setTimeout(600_000)
 
-const count = 300
+const postCount = 300
 
-test('three hundred posts scroll evenly and leave no trace', async ({ app, page }) => {
+test('three hundred posts scroll smoothly without filling the memory', async ({ app, page }) => {
   await openFeed(app)
   await scrollTo(app, 30)
-  const early = await measureHeapBytes(page)
-  const motion = await recordFrames(page, () => scrollTo(app, count))
-  const share = percentWithin(motion, 20)
-  printResult(`Frames under 20 ms while ${count} posts scroll`, share, '%', 'at least 95')
-  const growth = (await measureHeapBytes(page)) / early
-  printResult(`Memory after ${count} posts, against that after 30`, growth, 'times', 'under 1.5')
-  expect(share).toBeGreaterThanOrEqual(95)
+  const earlyBytes = await measureHeapBytes(page)
+  const frameTiming = await recordFrames(page, () => scrollTo(app, postCount))
+  const percent = percentOfFramesWithin(frameTiming, 20)
+  printResult(`Frames under 20 ms while ${postCount} posts scroll`, percent, '%', 'at least 95')
+  const growth = (await measureHeapBytes(page)) / earlyBytes
+  printResult(`Memory after ${postCount} posts, compared with 30 posts`, growth, 'times', 'under 1.5')
+  expect(percent).toBeGreaterThanOrEqual(95)
   expect(growth).toBeLessThan(1.5)
 })
 
-test('photos are there when they come into sight', async ({ app }) => {
+test('photos have loaded when they scroll into view', async ({ app }) => {
   await openFeed(app)
-  const share = await app.visiblePage.evaluate(async (scroller) => {
-    const speed = 2000
-    const seen = new Map<string, boolean>()
-    let last = performance.now()
-    while (seen.size < 100) {
+  const percent = await app.visiblePage.evaluate(async (scroller) => {
+    const pixelsPerSecond = 2000
+    const isLoadedByUrl = new Map<string, boolean>()
+    let lastFrameTime = performance.now()
+    while (isLoadedByUrl.size < 100) {
       const now = await new Promise<number>(requestAnimationFrame)
-      scroller.scrollTop += ((now - last) / 1000) * speed
-      last = now
+      scroller.scrollTop += ((now - lastFrameTime) / 1000) * pixelsPerSecond
+      lastFrameTime = now
       for (const photo of scroller.querySelectorAll<HTMLImageElement>('article > div img')) {
-        if (photo.getBoundingClientRect().top >= innerHeight || seen.has(photo.src)) continue
-        seen.set(photo.src, photo.complete && photo.naturalWidth > 0)
+        if (photo.getBoundingClientRect().top >= innerHeight || isLoadedByUrl.has(photo.src)) continue
+        isLoadedByUrl.set(photo.src, photo.complete && photo.naturalWidth > 0)
       }
     }
-    return ([...seen.values()].filter(Boolean).length / seen.size) * 100
+    return ([...isLoadedByUrl.values()].filter(Boolean).length / isLoadedByUrl.size) * 100
   })
   printResult(
-    'Photos there when their upper edge appears at 2,000 pixels a second',
-    share,
+    'Photos loaded when their top edge appears, while scrolling 2,000 pixels a second',
+    percent,
     '%',
     'at least 95',
   )
-  expect(share).toBeGreaterThanOrEqual(95)
+  expect(percent).toBeGreaterThanOrEqual(95)
 })
 
 async function openFeed(app: App): Promise<void> {
@@ -55,16 +55,16 @@ async function openFeed(app: App): Promise<void> {
 }
 
 async function scrollTo(app: App, index: number): Promise<void> {
-  const last = app.visiblePage.locator('li[aria-posinset]').last()
-  while (Number(await last.getAttribute('aria-posinset')) < index) await scroll(app.page, 3)
+  const lastRow = app.visiblePage.locator('li[aria-posinset]').last()
+  while (Number(await lastRow.getAttribute('aria-posinset')) < index) await scroll(app.page, 3)
 }
 
 /** There are fewer posts, so they come round again; their photos are fetched anew each time. */
 async function fillFeed(app: App): Promise<void> {
-  const question = { limit: 50, config_name: 'pom_mediafeed_ordered', width: 768, recreateAvatar: false }
-  const { media_feed: feed } = await app.request(GetMediaFeed, question)
+  const feedVariables = { limit: 50, config_name: 'pom_mediafeed_ordered', width: 768, recreateAvatar: false }
+  const { media_feed: feed } = await app.request(GetMediaFeed, feedVariables)
   const edges = feed!.edges.flatMap((post) => post ?? [])
-  const posts = Array.from({ length: count }, (_, index) => {
+  const posts = Array.from({ length: postCount }, (_, index) => {
     const post = edges[index % edges.length]!
     const photo = post.media.main_image!
     const main_image = { ...photo, url: `${photo.url}&post=${index}` }
@@ -78,12 +78,12 @@ async function fillFeed(app: App): Promise<void> {
     if (operationName !== GetMediaFeed.name) return route.fallback()
     const start = Number(variables.cursor ?? 0)
     const end = start + variables.limit
-    const answer = {
+    const response = {
       ...feed,
-      totalCount: count,
-      pageInfo: { hasNextPage: end < count, endCursor: String(end) },
+      totalCount: postCount,
+      pageInfo: { hasNextPage: end < postCount, endCursor: String(end) },
       edges: posts.slice(start, end),
     }
-    return route.fulfill({ json: { data: { media_feed: answer } } })
+    return route.fulfill({ json: { data: { media_feed: response } } })
   })
 }

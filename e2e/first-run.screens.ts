@@ -23,7 +23,7 @@ screens(
 )
 
 screens(
-  'first run by ways',
+  'first run with the choice of a mode',
   async ({ app, page, takeScreenshot, translate }) => {
     await page.addInitScript(() => {
       localStorage.setItem('devConfigEnabledKey', 'true')

@@ -3,7 +3,7 @@ import { cameraOver } from './camera'
 
 test.use({ ...cameraOver('02'), contextOptions: { reducedMotion: 'reduce' } })
 
-test('somebody new is with their bricks in three steps, and goes on where the app was closed', async ({
+test('a new user gets to their bricks in three steps, and continues where they closed the app', async ({
   app,
   page,
 }) => {
@@ -37,7 +37,7 @@ test('somebody new is with their bricks in three steps, and goes on where the ap
   await expect(page.getByTestId('firstRun')).toHaveCount(0)
 })
 
-test('whoever has no bricks at hand is led to the demo pile', async ({ app, page }) => {
+test('a new user without bricks at hand is led to the demo pile', async ({ app, page }) => {
   await app.openAsNewUser()
   await page.getByRole('button', { name: 'Next' }).tap()
   await page.getByRole('button', { name: 'Everything!' }).tap()
@@ -49,7 +49,7 @@ test('whoever has no bricks at hand is led to the demo pile', async ({ app, page
   await expect(page.getByTestId('scannerScreen')).toBeVisible()
 })
 
-test('pockets that were sent to somebody new come before any advice', async ({ app, page }) => {
+test('a new user who follows a link to pockets is told about them before any tips', async ({ app, page }) => {
   await app.openAsNewUser('/export/unknown')
   await page.getByRole('button', { name: 'Next' }).tap()
   await page.getByRole('button', { name: 'Everything!' }).tap()
@@ -58,7 +58,10 @@ test('pockets that were sent to somebody new come before any advice', async ({ a
   await expect(page.getByRole('dialog', { name: 'Spread the bricks out' })).toHaveCount(0)
 })
 
-test('an iPhone says how its home screen gets one’s things and notifications', async ({ app, page }) => {
+test('an iPhone explains how the app on its home screen gets the user’s data and notifications', async ({
+  app,
+  page,
+}) => {
   await page.addInitScript(() => {
     Object.defineProperty(navigator, 'standalone', { value: true })
     Reflect.deleteProperty(window, 'Notification')

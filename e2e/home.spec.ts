@@ -1,9 +1,9 @@
 import { expect, test } from './app'
 
-test('somebody without bricks at hand tries the demo, and finds it on the workbench', async ({ app }) => {
+test('a user without bricks at hand tries the demo, and finds it in the workshop', async ({ app }) => {
   await app.open()
   await app.selectTab('Workshop')
-  await expect(app.row('Scan for a quick play')).toBeVisible()
+  await expect(app.button('Scan for a quick play')).toBeVisible()
   await app.visiblePage.getByRole('button', { name: 'Try a demo scan' }).tap()
   await app.visiblePage.getByRole('button', { name: 'Continue' }).tap({ timeout: 60_000 })
   await expect(app.heading('Ideas')).toBeVisible()
@@ -20,11 +20,14 @@ test('somebody without bricks at hand tries the demo, and finds it on the workbe
   await expect(app.visiblePage.getByText(bricks!, { exact: true }).first()).toBeVisible()
 })
 
-test('a server that is away is no empty workshop', async ({ app, page }) => {
+test('when the server is unreachable, the workshop shows an error instead of looking empty', async ({
+  app,
+  page,
+}) => {
   await app.open()
   await app.seedPile()
   await app.selectTab('Workshop')
-  await expect(app.row('Start over')).toBeVisible()
+  await expect(app.button('Start over')).toBeVisible()
 
   await page.route('/graphql', (route) =>
     route.request().postDataJSON().operationName === 'UserPartsData' ? route.abort() : route.continue(),
@@ -37,8 +40,8 @@ test('a server that is away is no empty workshop', async ({ app, page }) => {
   await app.reload()
   await app.selectTab('Workshop')
   await expect(app.visiblePage.getByRole('alert')).toBeVisible()
-  await expect(app.row('Scan for a quick play')).toBeHidden()
+  await expect(app.button('Scan for a quick play')).toBeHidden()
 
   await page.unroute('/graphql')
-  await expect(app.row('Start over')).toBeVisible()
+  await expect(app.button('Start over')).toBeVisible()
 })

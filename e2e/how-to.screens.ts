@@ -1,7 +1,7 @@
 import { expect } from './app'
 import { screens } from './screens'
 
-screens('how to scan, and pockets', async ({ app, page, takeScreenshot }) => {
+screens('scanning tips, and the sheets of a pocket', async ({ app, page, takeScreenshot }) => {
   const openRow = async (index: number) => {
     await app.open('/dev/showcase?section=Guides and pockets')
     await app.visiblePage.locator('section > div').getByRole('button').nth(index).tap()

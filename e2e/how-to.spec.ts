@@ -1,11 +1,11 @@
 import { expect, test } from './app'
 
-test('the scanning tips lead on by themselves, by taps on their halves and by keys', async ({
+test('the scanning tips advance by themselves, by taps on their left and right half, and by keyboard', async ({
   app,
   page,
 }) => {
   await app.open('/dev/showcase?section=Guides and pockets')
-  const opener = app.row('Quick Play scanning tips')
+  const opener = app.button('Quick Play scanning tips')
   await opener.tap()
   const tips = page.getByTestId('tutorialScreen')
   const expectPage = async (number: number, title: string) => {
@@ -33,10 +33,10 @@ test('the scanning tips lead on by themselves, by taps on their halves and by ke
   await expect(opener).toBeFocused()
 })
 
-test('those who want things still start the videos themselves', async ({ app, page }) => {
+test('users who prefer reduced motion start the videos themselves', async ({ app, page }) => {
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await app.open('/dev/showcase?section=Guides and pockets')
-  await app.row('Quick Play scanning tips').tap()
+  await app.button('Quick Play scanning tips').tap()
   const video = page.locator('video')
   const play = page.getByRole('button', { name: 'Spread the bricks out' })
   await expect(play).toBeVisible()
@@ -47,9 +47,9 @@ test('those who want things still start the videos themselves', async ({ app, pa
   await expect(video).toHaveJSProperty('paused', true)
 })
 
-test('a pocket takes digits only, and no pocket goes without a number', async ({ app, page }) => {
+test('the number of a pocket takes digits only, and is required', async ({ app, page }) => {
   await app.open('/dev/showcase?section=Guides and pockets')
-  await app.row('New pocket').tap()
+  await app.button('New pocket').tap()
   const sheet = page.getByRole('dialog', { name: 'New pocket' })
   const number = sheet.getByRole('textbox', { name: 'Give your pocket a number' })
   const next = sheet.getByRole('button', { name: 'Next' })

@@ -13,7 +13,7 @@ screens('idea', async ({ app, page, takeScreenshot }) => {
   await app.seedPile()
   await app.request(UpdatePoMUserSetCount, { set_num: 'T-340', set_count: 1 })
 
-  await mockOperation(page, 'CraftsByBuildable', manyPhotos)
+  await mockOperation(page, 'CraftsByBuildable', respondWithManyPhotos)
   await app.open(toasty)
   await tabs(app).first().waitFor()
   await takeScreenshot('idea/idea')
@@ -37,7 +37,7 @@ screens('idea', async ({ app, page, takeScreenshot }) => {
   await takeScreenshot('idea/set')
 })
 
-screens('idea that is not there', async ({ app, page, takeScreenshot }) => {
+screens('idea that is missing, fails or still loads', async ({ app, page, takeScreenshot }) => {
   await app.open(`${street}/photos`)
   await takeScreenshot('idea/no-photos')
   await app.open(street)
@@ -86,7 +86,7 @@ screens('idea that a user has sent in', async ({ app, page, takeScreenshot }) =>
 const tabs = (app: App) => app.visiblePage.getByRole('tab')
 
 /** As if everybody had built it. */
-async function manyPhotos(route: Route): Promise<void> {
+async function respondWithManyPhotos(route: Route): Promise<void> {
   const response = await route.fetch()
   const { data } = (await response.json()) as { data: CraftsByBuildableQuery }
   const photos = data.crafts_by_buildable!

@@ -15,7 +15,7 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
   await expect(app.heading(name)).toBeVisible()
   await expect(app.tabBar).toBeHidden()
 
-  const save = app.row('Save')
+  const save = app.button('Save')
   await save.tap()
   await expect(save).toHaveAttribute('aria-pressed', 'true')
 
@@ -30,9 +30,9 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
   // Whoever has tried the demo pile may still show what they have built from their own sets.
   await app.visiblePage.getByRole('button', { name: /building/ }).tap()
   await expect(app.visiblePage.getByTestId('builderTakePhotoButton')).toBeVisible()
-  await app.row('Back').tap()
+  await app.button('Back').tap()
 
-  await app.row('Share').tap()
+  await app.button('Share').tap()
   await page.getByRole('button', { name: 'Copy link' }).tap()
   await expect(page.getByText('Link copied')).toBeVisible()
   const link = await page.evaluate(() => navigator.clipboard.readText())
@@ -46,26 +46,28 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
   await app.open(link)
   await expect(app.heading(name)).toBeVisible()
   await expect(save).toHaveAttribute('aria-pressed', 'true')
-  await app.row('Back').tap()
+  await app.button('Back').tap()
   await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
 })
 
-test('quick taps on the number of sets all count, however soon the user leaves', async ({ app }) => {
+test('quick taps on the number of sets all count, even if the user leaves right after them', async ({
+  app,
+}) => {
   const street = '/ideas/c2db3a96-125a-52ba-a45a-d45a8db106bb'
   const count = app.visiblePage.getByRole('status')
   await app.open(street)
-  for (let tap = 0; tap < 4; tap++) await app.row('Add').tap()
+  for (let tap = 0; tap < 4; tap++) await app.button('Add').tap()
   await app.reload()
   await expect(count.filter({ hasText: '4' })).toBeVisible()
   await expect(app.visiblePage.getByText('257/257')).toBeVisible()
 
-  await app.row('Add').tap()
+  await app.button('Add').tap()
   await app.pressBack()
   await app.open(street)
   await expect(count.filter({ hasText: '5' })).toBeVisible()
 })
 
-test('an idea that cannot be had says so and comes with the network', async ({ app, page }) => {
+test('an idea that fails to load says so, and loads once the network is back', async ({ app, page }) => {
   await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('GetPocketIdea') ? route.abort() : route.continue(),
   )
@@ -75,7 +77,7 @@ test('an idea that cannot be had says so and comes with the network', async ({ a
   await expect(app.heading('Toasty')).toBeVisible()
 })
 
-test('an idea that somebody has sent in can be reported, and is then gone for who did so', async ({
+test('an idea that a user has sent in can be reported, and is then hidden from whoever reported it', async ({
   app,
   friend,
 }) => {
@@ -93,9 +95,9 @@ test('an idea that somebody has sent in can be reported, and is then gone for wh
   await expect(app.visiblePage.getByText('It sinks.')).toBeVisible()
 
   const state = await app.page.evaluate(() => JSON.stringify(history.state))
-  const address = `/ideas/${/"name":"\/ideaDetail","args":{"id":"([\w-]+)/.exec(state)![1]}`
-  await friend.open(address)
-  await friend.tapRow('More...')
+  const link = `/ideas/${/"name":"\/ideaDetail","args":{"id":"([\w-]+)/.exec(state)![1]}`
+  await friend.open(link)
+  await friend.tapButton('More...')
   await friend.page.getByRole('button', { name: 'Report' }).tap()
   await friend.page.getByTestId('reportReasonCell').first().tap()
   await expect(friend.page.getByText('Thank you for letting us know')).toBeVisible()
@@ -104,13 +106,13 @@ test('an idea that somebody has sent in can be reported, and is then gone for wh
   // Not even the answer that was kept shows it again.
   for (const isOffline of [true, false]) {
     await friend.page.context().setOffline(isOffline)
-    await friend.open(address)
+    await friend.open(link)
     await expect(friend.visiblePage.getByText('This idea is no longer here')).toBeVisible()
   }
 
   // What could not be deleted is still there.
   await app.page.context().setOffline(true)
-  await app.tapRow('More...')
+  await app.tapButton('More...')
   await app.page.getByRole('button', { name: 'Delete idea' }).tap()
   await expect(app.page.getByText('Something went wrong. Try again')).toBeVisible()
   await expect(app.visiblePage.getByText('It sinks.')).toBeVisible()

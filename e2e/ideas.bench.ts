@@ -1,28 +1,28 @@
 import { RbrStavlinSnB } from '../src/features/ideas/operations.generated'
 import { expect, test, type App } from './app'
-import { printResult, scroll, percentWithin, recordFrames } from './measure'
+import { printResult, scroll, percentOfFramesWithin, recordFrames } from './measure'
 
 test.use({ serviceWorkers: 'block' })
 
-test('three hundred ideas scroll evenly', async ({ app, page }) => {
+test('three hundred ideas scroll smoothly', async ({ app, page }) => {
   test.slow()
   await app.open()
   await fillFeed(app, 300)
   await app.reload()
   await app.selectTab('Ideas')
   await expect(app.visiblePage.getByTestId('ideasScreenIdeasList').first()).toBeVisible()
-  const motion = await recordFrames(page, async () => {
-    while (!(await app.row('Scan parts').isVisible())) await scroll(page, 4)
+  const frameTiming = await recordFrames(page, async () => {
+    while (!(await app.button('Scan parts').isVisible())) await scroll(page, 4)
   })
-  const share = percentWithin(motion, 20)
-  printResult('Frames under 20 ms while 300 ideas scroll', share, '%', 'at least 95')
-  expect(share).toBeGreaterThanOrEqual(95)
+  const percent = percentOfFramesWithin(frameTiming, 20)
+  printResult('Frames under 20 ms while 300 ideas scroll', percent, '%', 'at least 95')
+  expect(percent).toBeGreaterThanOrEqual(95)
 })
 
 /** The catalogue has fewer ideas, so they come round again, page by page as the app asks for them. */
 async function fillFeed(app: App, count: number): Promise<void> {
-  const question = { page_size: 50, cursor: '', match_threshold: 0, width: 327, recreateAvatar: false }
-  const { rbr_stavlin_snb: feed } = await app.request(RbrStavlinSnB, question)
+  const feedVariables = { page_size: 50, cursor: '', match_threshold: 0, width: 327, recreateAvatar: false }
+  const { rbr_stavlin_snb: feed } = await app.request(RbrStavlinSnB, feedVariables)
   const { edges } = feed!
   const ideas = Array.from({ length: count }, (_, index) => {
     const edge = edges[index % edges.length]!
@@ -31,16 +31,16 @@ async function fillFeed(app: App, count: number): Promise<void> {
   await app.page.route('**/graphql', (route) => {
     const { operationName, variables } = route.request().postDataJSON() as {
       operationName: string
-      variables: typeof question
+      variables: typeof feedVariables
     }
     if (operationName !== RbrStavlinSnB.name) return route.fallback()
     const end = Number(variables.cursor) + variables.page_size
-    const answer = {
+    const response = {
       ...feed,
       totalCount: count,
       pageInfo: { hasNextPage: end < count, endCursor: String(end) },
       edges: ideas.slice(Number(variables.cursor), end),
     }
-    return route.fulfill({ json: { data: { rbr_stavlin_snb: answer } } })
+    return route.fulfill({ json: { data: { rbr_stavlin_snb: response } } })
   })
 }

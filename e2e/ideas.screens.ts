@@ -6,14 +6,14 @@ screens('ideas feed', async ({ app, page, takeScreenshot }) => {
   await app.open()
   await openFeed(app)
   await takeScreenshot('ideas/without-parts')
-  await button(app, 1).tap()
+  await filterButton(app, 1).tap()
   await takeScreenshot('ideas/match-intro')
   await app.pressBack()
 
   await app.seedPile()
   await openFeed(app)
   await takeScreenshot('ideas/feed')
-  await button(app, 1).tap()
+  await filterButton(app, 1).tap()
   await takeScreenshot('ideas/match-filter')
   await page.getByTestId('exactFilterPartsMatchBtn').tap()
   await page.getByTestId('ideasFilterShowBtn').tap()
@@ -29,20 +29,20 @@ screens('ideas feed', async ({ app, page, takeScreenshot }) => {
     })
   }
   await takeScreenshot('ideas/end')
-  await button(app, 0).tap()
+  await filterButton(app, 0).tap()
   await page.getByTestId('largeSizeFilterPartsMatchBtn').tap()
   await takeScreenshot('ideas/size-filter')
   await page.getByTestId('ideasFilterShowBtn').tap()
   await page.waitForTimeout(1000)
   await takeScreenshot('ideas/nothing')
 
-  await answerFeed(page, (route) => route.abort())
+  await mockFeed(page, (route) => route.abort())
   await clearCachedResponses(page)
   await app.reload()
   await openFeed(app)
   await app.visiblePage.getByRole('alert').waitFor()
   await takeScreenshot('ideas/error')
-  await answerFeed(page, () => undefined)
+  await mockFeed(page, () => undefined)
   await app.reload()
   await openFeed(app)
   await takeScreenshot('ideas/loading')
@@ -65,16 +65,16 @@ screens('ideas search', async ({ app, page, takeScreenshot }) => {
 const cards = (app: App) => app.visiblePage.getByTestId('ideasScreenIdeasList')
 
 /** Of the two filters: the size, and what must lie at hand. */
-const button = (app: App, index: number) => app.visiblePage.getByTestId('ideasFilter').nth(index)
+const filterButton = (app: App, index: number) => app.visiblePage.getByTestId('ideasFilter').nth(index)
 
 async function openFeed({ tabBar, visiblePage }: App): Promise<void> {
   await tabBar.getByRole('button').nth(1).tap()
   await visiblePage.getByTestId('ideasFilter').first().waitFor()
 }
 
-async function answerFeed(page: Page, answer: (route: Route) => unknown): Promise<void> {
+async function mockFeed(page: Page, handler: (route: Route) => unknown): Promise<void> {
   await page.unrouteAll()
   await page.route('**/graphql', (route) =>
-    route.request().postData()?.includes('RbrStavlinSnB') ? answer(route) : route.fallback(),
+    route.request().postData()?.includes('RbrStavlinSnB') ? handler(route) : route.fallback(),
   )
 }

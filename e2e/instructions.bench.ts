@@ -1,17 +1,17 @@
 import { expect, test } from './app'
-import { printResult, percentWithin, recordFrames } from './measure'
+import { printResult, percentOfFramesWithin, recordFrames } from './measure'
 
 /** A corner of a town, in 30 pages. */
 const bakery = '/ideas/94a0cd2f-31fa-54f9-bfe2-a6d273a5a3c4'
 
-test('instruction pages turn evenly', async ({ app, page }) => {
+test('instruction pages turn smoothly', async ({ app, page }) => {
   test.setTimeout(180_000)
   await app.open(bakery)
-  await app.row('Start building').tap()
+  await app.button('Start building').tap()
   await expect(app.heading('Page 1/30')).toBeVisible()
-  const browser = await page.context().newCDPSession(page)
+  const devTools = await page.context().newCDPSession(page)
   const swipe = (xDistance: number) =>
-    browser.send('Input.synthesizeScrollGesture', {
+    devTools.send('Input.synthesizeScrollGesture', {
       x: 195 - xDistance / 2,
       y: 350,
       xDistance,
@@ -20,7 +20,7 @@ test('instruction pages turn evenly', async ({ app, page }) => {
       preventFling: false,
     })
 
-  const motion = await recordFrames(page, async () => {
+  const frameTiming = await recordFrames(page, async () => {
     for (let turn = 0; turn < 100; turn++) {
       const isBack = turn % 56 >= 28
       await swipe(isBack ? 220 : -220)
@@ -28,7 +28,7 @@ test('instruction pages turn evenly', async ({ app, page }) => {
   })
   // 28 there, 28 back, 28 there, 16 back.
   await expect(app.heading('Page 13/30')).toBeVisible()
-  const share = percentWithin(motion, 20)
-  printResult('Frames under 20 ms while 100 instruction pages turn', share, '%', 'at least 95')
-  expect(share).toBeGreaterThanOrEqual(95)
+  const percent = percentOfFramesWithin(frameTiming, 20)
+  printResult('Frames under 20 ms while 100 instruction pages turn', percent, '%', 'at least 95')
+  expect(percent).toBeGreaterThanOrEqual(95)
 })

@@ -10,10 +10,10 @@ screens('instructions', async ({ app, page, takeScreenshot, translate, device })
   await app.seedPile('03')
   await app.open(van)
   await startBuilding(app, translate)
-  await part(app).first().waitFor()
+  await partCells(app).first().waitFor()
   await takeScreenshot('instructions/page')
 
-  await part(app).first().tap()
+  await partCells(app).first().tap()
   await takeScreenshot('instructions/where-a-part-lies')
   await title(app).tap()
   await takeScreenshot('instructions/all-pages')
@@ -26,23 +26,20 @@ screens('instructions', async ({ app, page, takeScreenshot, translate, device })
   await takeScreenshot('instructions/enlarged')
 })
 
-screens(
-  'instructions that are on their way, or not to be had',
-  async ({ app, page, takeScreenshot, translate }) => {
-    await app.open(van)
-    await answerPages(page, (route) => route.abort())
-    await startBuilding(app, translate)
-    await app.visiblePage.getByRole('alert').waitFor()
-    await takeScreenshot('instructions/error')
-    await page.unrouteAll()
-    await answerPages(page, () => undefined)
-    await app.open(van)
-    await startBuilding(app, translate)
-    await takeScreenshot('instructions/loading')
-  },
-)
+screens('instructions that fail or still load', async ({ app, page, takeScreenshot, translate }) => {
+  await app.open(van)
+  await mockPages(page, (route) => route.abort())
+  await startBuilding(app, translate)
+  await app.visiblePage.getByRole('alert').waitFor()
+  await takeScreenshot('instructions/error')
+  await page.unrouteAll()
+  await mockPages(page, () => undefined)
+  await app.open(van)
+  await startBuilding(app, translate)
+  await takeScreenshot('instructions/loading')
+})
 
-screens('parts out of pockets', async ({ app, page, takeScreenshot, translate }) => {
+screens('parts taken out of pockets', async ({ app, page, takeScreenshot, translate }) => {
   await app.open()
   await app.seedPocket('01', { scan_number: 4, scan_name: 'Rainy Sunday' })
   await app.openPage('/builder', {
@@ -50,17 +47,17 @@ screens('parts out of pockets', async ({ app, page, takeScreenshot, translate })
     source: 'idea',
     partsSource: 'multiscan',
   })
-  const turnTo = async (tile: Locator) => {
-    await app.row(translate('Next page')).waitFor()
-    while (!(await tile.isVisible())) await app.tapRow(translate('Next page'))
+  const openPart = async (tile: Locator) => {
+    await app.button(translate('Next page')).waitFor()
+    while (!(await tile.isVisible())) await app.tapButton(translate('Next page'))
     await tile.tap()
   }
   const brick = page.getByRole('dialog').getByTestId('recognition_scan_is_loaded').first()
-  await turnTo(app.visiblePage.getByRole('button', { name: /0\/\d+$/ }).first())
+  await openPart(app.visiblePage.getByRole('button', { name: /0\/\d+$/ }).first())
   await brick.tap()
   await takeScreenshot('instructions/parts-taken')
   await page.keyboard.press('Escape')
-  await turnTo(app.visiblePage.getByRole('button', { name: new RegExp(translate('Missing')) }).first())
+  await openPart(app.visiblePage.getByRole('button', { name: new RegExp(translate('Missing')) }).first())
   await page.getByRole('dialog').locator('[aria-pressed]').first().waitFor()
   await takeScreenshot('instructions/part-instead')
 })
@@ -70,11 +67,11 @@ async function startBuilding(app: App, translate: Translate): Promise<void> {
   await app.visiblePage.getByTestId('instructionsScreen').waitFor()
 }
 
-const part = (app: App) => app.visiblePage.getByTestId('stavlinPartCell')
+const partCells = (app: App) => app.visiblePage.getByTestId('stavlinPartCell')
 const title = (app: App) => app.visiblePage.getByRole('heading', { level: 1 })
 
-async function answerPages(page: Page, answer: (route: Route) => unknown): Promise<void> {
+async function mockPages(page: Page, handler: (route: Route) => unknown): Promise<void> {
   await page.route('**/graphql', (route) =>
-    route.request().postData()?.includes('"first":999') ? answer(route) : route.fallback(),
+    route.request().postData()?.includes('"first":999') ? handler(route) : route.fallback(),
   )
 }

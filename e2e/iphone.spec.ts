@@ -1,10 +1,10 @@
 import { onboardedKeys } from './app'
-import { photoOf } from './camera'
+import { photoPath } from './camera'
 import { test } from './webkit'
 
 test.setTimeout(240_000)
 
-test('on an iPhone, somebody new scans a pile, builds from it and posts a photo', async ({ phone }) => {
+test('on an iPhone, a new user scans a pile, builds from it and posts a photo', async ({ phone }) => {
   await phone.open()
   await phone.tap('Next')
   await phone.tap('Animals')
@@ -13,7 +13,7 @@ test('on an iPhone, somebody new scans a pile, builds from it and posts a photo'
   await phone.waitForText('Spread the bricks out')
   await phone.setStorageFlags('scanFirstLaunchKey')
   await phone.tap('Scan for a quick play')
-  await phone.scan(photoOf('02'))
+  await phone.scan(photoPath('02'))
   await phone.tap('Continue')
   await phone.tap('Puzzles')
   await phone.tap('I’m in!')
@@ -33,7 +33,7 @@ test('on an iPhone, somebody new scans a pile, builds from it and posts a photo'
   await phone.waitForText('Hooray!')
 })
 
-test('on an iPhone, pockets and the feed stand there again when they are loaded anew', async ({ phone }) => {
+test('on an iPhone, pockets and the feed are still there after a reload', async ({ phone }) => {
   await phone.open()
   await phone.setStorageFlags(...onboardedKeys, 'pomScanFirstLaunchKey')
   await phone.reload()
@@ -43,7 +43,7 @@ test('on an iPhone, pockets and the feed stand there again when they are loaded 
   await phone.tap('Skip')
   await phone.tap('Craft a pocket')
   await phone.tap('Next')
-  await phone.scan(photoOf('01'))
+  await phone.scan(photoPath('01'))
   await phone.tap('Continue')
   await phone.waitForText('Bounding boxes')
   await phone.reload()

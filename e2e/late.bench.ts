@@ -7,9 +7,9 @@ import { launchOptions } from './browser'
 import { printResult } from './measure'
 
 /** How late every answer comes, in milliseconds: an ordinary mobile network. */
-const delay = 500
+const responseDelayMs = 500
 /** Where the pictures are put in which nothing but white was to be seen; with `FILM=1` all of them. */
-const folder = 'test-results/film'
+const filmFolder = 'test-results/film'
 
 test.use({
   trace: 'off',
@@ -17,7 +17,7 @@ test.use({
   launchOptions: launchOptions('--run-all-compositor-stages-before-draw'),
 })
 
-test('nothing flashes or jumps while answers are late', async ({ app, page }) => {
+test('nothing flashes or jumps while the server responds slowly', async ({ app, page }) => {
   test.setTimeout(600_000)
   await page.addInitScript(
     (keys) => keys.forEach((key) => localStorage.setItem(key, 'true')),
@@ -38,31 +38,32 @@ test('nothing flashes or jumps while answers are late', async ({ app, page }) =>
   await app.reload()
   await page.waitForTimeout(3000)
   await page.route('**/graphql', async (route) => {
-    await wait(delay)
+    await wait(responseDelayMs)
     await route.fallback()
   })
-  const ways: Way[] = []
-  const walk = async (name: string, tap: () => Promise<unknown>) => ways.push(await film(page, name, tap))
+  const transitions: Transition[] = []
+  const record = async (name: string, tap: () => Promise<unknown>) =>
+    transitions.push(await recordTransition(page, name, tap))
   const back = async () => {
     await app.pressBack()
     await page.waitForTimeout(1000)
   }
 
   for (const tab of ['Workshop', 'Ideas', 'Puzzles', 'Feed', 'Profile'] as const)
-    await walk(tab, () => app.tab(tab).tap())
+    await record(tab, () => app.tab(tab).tap())
 
   await app.selectTab('Ideas')
-  await walk('an idea', () => app.visiblePage.getByTestId('ideasScreenIdeasList').first().tap())
-  await walk('its instructions', () => app.visiblePage.locator('footer button').last().tap())
+  await record('an idea', () => app.visiblePage.getByTestId('ideasScreenIdeasList').first().tap())
+  await record('its instructions', () => app.visiblePage.locator('footer button').last().tap())
   await back()
   await back()
-  await walk('search', () => app.row('Search design by name or set number').tap())
+  await record('search', () => app.button('Search design by name or set number').tap())
   await back()
 
   await app.selectTab('Workshop')
   // The tab bar answers first, and the ideas have buttons with such names, too.
   await expect(app.heading('Workshop')).toBeVisible()
-  await walk('the pile', () =>
+  await record('the pile', () =>
     app.visiblePage
       .getByRole('button', { name: /bricks/ })
       .first()
@@ -71,56 +72,56 @@ test('nothing flashes or jumps while answers are late', async ({ app, page }) =>
   await back()
   await app.visiblePage.getByRole('tab', { name: 'Pockets' }).tap()
   await page.waitForTimeout(1000)
-  await walk('pockets', () => app.visiblePage.getByRole('button', { name: 'My pockets' }).tap())
-  await walk('a pocket', () => app.visiblePage.getByTestId('pmScansFeedScan_0').tap())
-  await walk('its review', () => app.visiblePage.getByTestId('pmScanEditBtn').first().tap())
+  await record('pockets', () => app.visiblePage.getByRole('button', { name: 'My pockets' }).tap())
+  await record('a pocket', () => app.visiblePage.getByTestId('pmScansFeedScan_0').tap())
+  await record('its review', () => app.visiblePage.getByTestId('pmScanEditBtn').first().tap())
   await back()
   await back()
   await back()
 
   await app.selectTab('Puzzles')
-  await walk('a puzzle', () => app.visiblePage.getByTestId('scanAndBuildPuzzleBack').first().tap())
+  await record('a puzzle', () => app.visiblePage.getByTestId('scanAndBuildPuzzleBack').first().tap())
   await back()
   await app.selectTab('Feed')
-  await walk('a photo', () => app.visiblePage.getByTestId('mediafeed_photo_author_text').first().tap())
+  await record('a photo', () => app.visiblePage.getByTestId('mediafeed_photo_author_text').first().tap())
   await back()
   await app.selectTab('Profile')
-  await walk('the leaderboard', () =>
+  await record('the leaderboard', () =>
     app.visiblePage
       .getByRole('button', { name: /leaderboard/i })
       .first()
       .tap(),
   )
 
-  for (const { name, shift, white } of ways)
-    console.log(`    ${name}: shift ${shift.toFixed(3)}, white frames ${white}`)
-  const shift = Math.max(...ways.map((way) => way.shift))
-  const white = ways.reduce((sum, way) => sum + way.white, 0)
+  for (const { name, shift, whiteFrameCount } of transitions)
+    console.log(`    ${name}: shift ${shift.toFixed(3)}, white frames ${whiteFrameCount}`)
+  const shift = Math.max(...transitions.map((transition) => transition.shift))
+  const whiteFrameCount = transitions.reduce((sum, transition) => sum + transition.whiteFrameCount, 0)
   printResult('Largest layout shift', shift, 'of the screen', 'at most 0.01')
-  printResult('White frames', white, `among those of ${ways.length} ways`, 'none')
+  printResult('White frames', whiteFrameCount, `in ${transitions.length} transitions`, 'none')
   expect(shift).toBeLessThanOrEqual(0.01)
-  expect(white).toBe(0)
+  expect(whiteFrameCount).toBe(0)
 })
 
-interface Way {
+interface Transition {
   readonly name: string
   /** The largest shift that the browser saw, also right after the tap. */
   readonly shift: number
-  readonly white: number
+  readonly whiteFrameCount: number
 }
 
 /** Films what the page shows from the tap on until all has come. */
-async function film(page: Page, name: string, tap: () => Promise<unknown>): Promise<Way> {
-  const browser = await page.context().newCDPSession(page)
-  const film: { readonly time: number; readonly frame: Buffer }[] = []
-  browser.on('Page.screencastFrame', ({ data, metadata, sessionId }) => {
-    film.push({ time: metadata.timestamp ?? 0, frame: Buffer.from(data, 'base64') })
-    browser.send('Page.screencastFrameAck', { sessionId }).catch(() => undefined)
+async function recordTransition(page: Page, name: string, tap: () => Promise<unknown>): Promise<Transition> {
+  const devTools = await page.context().newCDPSession(page)
+  const frames: { readonly time: number; readonly frame: Buffer }[] = []
+  devTools.on('Page.screencastFrame', ({ data, metadata, sessionId }) => {
+    frames.push({ time: metadata.timestamp ?? 0, frame: Buffer.from(data, 'base64') })
+    devTools.send('Page.screencastFrameAck', { sessionId }).catch(() => undefined)
   })
   await page.evaluate(() => {
     const shifts: unknown[] = []
     const observer = new PerformanceObserver((list) => {
-      for (const entry of list.getEntries() as unknown as readonly Shift[])
+      for (const entry of list.getEntries() as unknown as readonly LayoutShift[])
         shifts.push([
           entry.value,
           entry.sources.map(({ node, previousRect: a, currentRect: b }) => {
@@ -132,26 +133,26 @@ async function film(page: Page, name: string, tap: () => Promise<unknown>): Prom
     observer.observe({ type: 'layout-shift' })
     Object.assign(window, { shifts })
   })
-  await browser.send('Page.startScreencast', { format: 'png', maxWidth: 195, maxHeight: 422 })
+  await devTools.send('Page.startScreencast', { format: 'png', maxWidth: 195, maxHeight: 422 })
   await tap()
   await page.waitForTimeout(3500)
-  await browser.send('Page.stopScreencast')
-  await browser.detach()
+  await devTools.send('Page.stopScreencast')
+  await devTools.detach()
   const shifts = await page.evaluate(() => (window as unknown as { shifts: [number, string[]][] }).shifts)
-  await mkdir(folder, { recursive: true })
-  let white = 0
+  await mkdir(filmFolder, { recursive: true })
+  let whiteFrameCount = 0
   // They don't always come in their order.
-  film.sort((one, other) => one.time - other.time)
-  for (const [index, { frame }] of film.entries()) {
-    const isWhite = (await whiteness(frame)) > 0.98
-    if (isWhite) white++
-    if (process.env.FILM || isWhite) await writeFile(`${folder}/${name}-${index}.png`, frame)
+  frames.sort((first, second) => first.time - second.time)
+  for (const [index, { frame }] of frames.entries()) {
+    const isWhite = (await whiteShareOf(frame)) > 0.98
+    if (isWhite) whiteFrameCount++
+    if (process.env.FILM || isWhite) await writeFile(`${filmFolder}/${name}-${index}.png`, frame)
   }
   for (const [value, sources] of shifts) if (value > 0.01) console.log(name, value.toFixed(3), sources)
-  return { name, shift: Math.max(0, ...shifts.map(([value]) => value)), white }
+  return { name, shift: Math.max(0, ...shifts.map(([value]) => value)), whiteFrameCount }
 }
 
-interface Shift {
+interface LayoutShift {
   readonly value: number
   readonly sources: readonly {
     readonly node: Node | null
@@ -161,7 +162,7 @@ interface Shift {
 }
 
 /** The share of white above the tab bar. */
-async function whiteness(frame: Buffer): Promise<number> {
+async function whiteShareOf(frame: Buffer): Promise<number> {
   const { data, info } = await sharp(frame)
     .removeAlpha()
     .greyscale()

@@ -13,7 +13,7 @@ import { type App, expect, test } from './app'
 test.use({ serviceWorkers: 'block', contextOptions: { reducedMotion: 'reduce' } })
 
 /** How often each question gets lost, and how many milliseconds the page has to get over it. */
-const trials = [
+const lossTrials = [
   [1, 5_000],
   [2, 15_000],
 ] as const
@@ -39,12 +39,12 @@ test.beforeEach(async ({ app, page }) => {
   await app.open()
 })
 
-test('tabs', async ({ app, page }) => {
+test('all tabs recover from lost requests', async ({ app, page }) => {
   await app.seedPocket('01')
   await app.seedPile('03')
   await app.seedPost()
   const tabs = ['Workshop', 'Ideas', 'Puzzles', 'Feed', 'Profile'] as const
-  await loseAll(
+  await expectRecovery(
     app,
     page,
     tabs.map((tab) => [
@@ -57,10 +57,10 @@ test('tabs', async ({ app, page }) => {
   )
 })
 
-test('ideas', async ({ app, page }) => {
+test('the pages of ideas recover from lost requests', async ({ app, page }) => {
   await app.seedPile('03')
   await app.request(UpdatePoMUserSetCount, { set_num: 'T-340', set_count: 1 })
-  await loseAll(app, page, [
+  await expectRecovery(app, page, [
     visit(app, '/ideaDetail', { id: toasty, source: 'deeplink' }, 'ideas'),
     visit(app, '/builder', { ideaId: toasty, source: 'idea', partsSource: 'single' }, 'ideas'),
     visit(app, '/ideas_crafts_screen', { ideaId: toasty }, 'ideas'),
@@ -68,16 +68,17 @@ test('ideas', async ({ app, page }) => {
   ])
 })
 
-test('people', async ({ app, page, friend }) => {
-  const look = { width, recreateAvatar: false }
-  const userOf = async (of: App) => (await of.request(GetOrCreateUserProfile, look)).get_or_create_user!.user
+test('the pages of people and posts recover from lost requests', async ({ app, page, friend }) => {
+  const imageOptions = { width, recreateAvatar: false }
+  const userOf = async (user: App) =>
+    (await user.request(GetOrCreateUserProfile, imageOptions)).get_or_create_user!.user
   const { id: postId } = await app.seedPost()
   const me = await userOf(app)
   await friend.open()
   await friend.request(ToggleFollowUser, { userId: me.id! })
-  const { id: other } = await userOf(friend)
-  await loseAll(app, page, [
-    visit(app, '/userProfileScreen', { source: 'photo', userId: other! }, 'network'),
+  const { id: friendId } = await userOf(friend)
+  await expectRecovery(app, page, [
+    visit(app, '/userProfileScreen', { source: 'photo', userId: friendId! }, 'network'),
     visit(app, '/followingScreen', { userId: me.id!, username: me.username!, kind: 'followers' }, 'profile'),
     visit(app, '/likeScreen', {}, 'network'),
     visit(app, '/leaderboard', {}, 'profile'),
@@ -87,14 +88,14 @@ test('people', async ({ app, page, friend }) => {
   ])
 })
 
-test('bricks', async ({ app, page }) => {
+test('the pages of bricks and puzzles recover from lost requests', async ({ app, page }) => {
   const scanId = await app.seedPocket('01', { scan_number: 5 })
   await app.seedPile('03')
   const { rbr_stavlin_puzzles_feed: feed } = await app.request(GetPuzzlesFeed, {
     dataSource: 'CURRENT',
     width,
   })
-  await loseAll(app, page, [
+  await expectRecovery(app, page, [
     visit(app, '/scansFeed', {}),
     visit(app, '/scan', { scanId }),
     visit(app, '/scan', {}),
@@ -109,49 +110,49 @@ function visit<Name extends PageName>(app: App, name: Name, args: PageArguments[
   return [name, () => app.openPage(name, args, tab)]
 }
 
-async function loseAll(app: App, page: Page, visits: readonly Visit[]): Promise<void> {
+async function expectRecovery(app: App, page: Page, visits: readonly Visit[]): Promise<void> {
   for (const [name, open] of visits) {
     await open()
-    const usual = await settled(app)
-    for (const [times, patience] of trials)
-      await test.step(`${name}, lost ${times}×`, async () => {
+    const expectedText = await readSettledText(app)
+    for (const [lossCount, timeoutMs] of lossTrials)
+      await test.step(`${name}, lost ${lossCount}×`, async () => {
         // Kept answers would do for those that are lost.
         await page.evaluate(async () => {
           for (const cache of await caches.keys()) await caches.delete(cache)
         })
-        const losses = new Map<string, number>()
-        const lose = (route: Route) => {
-          const question = route.request().postData() ?? ''
-          const count = losses.get(question) ?? 0
-          losses.set(question, count + 1)
-          return count < times && !isChange(question) ? route.abort() : route.fallback()
+        const requestCounts = new Map<string, number>()
+        const loseRequest = (route: Route) => {
+          const requestBody = route.request().postData() ?? ''
+          const count = requestCounts.get(requestBody) ?? 0
+          requestCounts.set(requestBody, count + 1)
+          return count < lossCount && !isMutation(requestBody) ? route.abort() : route.fallback()
         }
-        await page.route('**/graphql', lose)
+        await page.route('**/graphql', loseRequest)
         await open()
         await expect
-          .soft(async () => expect(await textOf(app)).toBe(usual))
-          .toPass({ timeout: patience, intervals: [200] })
-        await page.unroute('**/graphql', lose)
+          .soft(async () => expect(await readText(app)).toBe(expectedText))
+          .toPass({ timeout: timeoutMs, intervals: [200] })
+        await page.unroute('**/graphql', loseRequest)
       })
   }
 }
 
-const isChange = (question: string) => /"query":"mutation (?!Get)/.test(question)
+const isMutation = (requestBody: string) => /"query":"mutation (?!Get)/.test(requestBody)
 
 /** What the page says once nothing more comes. */
-async function settled(app: App): Promise<string> {
-  let last = ''
+async function readSettledText(app: App): Promise<string> {
+  let text = ''
   await expect
     .poll(
       async () => {
-        const before = last
-        last = await textOf(app)
-        return last !== '' && last === before
+        const previousText = text
+        text = await readText(app)
+        return text !== '' && text === previousText
       },
       { intervals: [1500] },
     )
     .toBe(true)
-  return last
+  return text
 }
 
-const textOf = async (app: App) => (await app.visiblePage.innerText()).replace(/\s+/g, ' ').trim()
+const readText = async (app: App) => (await app.visiblePage.innerText()).replace(/\s+/g, ' ').trim()

@@ -1,9 +1,6 @@
 import { expect, test } from './app'
 
-test('without what the lowest browsers lack, links open, pictures show and scans come', async ({
-  app,
-  page,
-}) => {
+test('in the oldest supported browsers, links open, pictures load and scans work', async ({ app, page }) => {
   await page.addInitScript(() => {
     const missing: readonly (readonly [object, string])[] = [
       [window, 'requestIdleCallback'],
@@ -16,9 +13,9 @@ test('without what the lowest browsers lack, links open, pictures show and scans
     ]
     for (const [owner, name] of missing) Reflect.deleteProperty(owner, name)
   })
-  const faults: string[] = []
-  page.on('pageerror', ({ message }) => faults.push(message))
-  page.on('console', (line) => line.type() === 'warning' && faults.push(line.text()))
+  const errors: string[] = []
+  page.on('pageerror', ({ message }) => errors.push(message))
+  page.on('console', (line) => line.type() === 'warning' && errors.push(line.text()))
   await app.open('/?deep_link_value=/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
   await expect(app.visiblePage.locator('img[data-state=loaded]').first()).toBeVisible()
   await app.visiblePage.getByRole('button', { name: 'Back' }).tap()
@@ -27,5 +24,5 @@ test('without what the lowest browsers lack, links open, pictures show and scans
   await expect(page.getByText(/^\d+ ideas$/)).toBeVisible({ timeout: 60_000 })
   await page.getByRole('button', { name: 'Continue' }).tap()
   await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
-  expect(faults).toEqual([])
+  expect(errors).toEqual([])
 })

@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test'
 
 /** Prints one line of the report: what was measured, the figure, and how much it may be. */
-export function printResult(what: string, figure: number, unit: string, limit: string): void {
-  const digits = Number.isInteger(figure) || figure >= 100 ? 0 : 2
-  console.log(`    ${what}: ${figure.toFixed(digits)} ${unit} (${limit})`)
+export function printResult(label: string, value: number, unit: string, limit: string): void {
+  const digits = Number.isInteger(value) || value >= 100 ? 0 : 2
+  console.log(`    ${label}: ${value.toFixed(digits)} ${unit} (${limit})`)
 }
 
 export interface FrameTiming {
@@ -16,30 +16,30 @@ export interface FrameTiming {
 }
 
 /** Watches how evenly the page moves while something is done with it. */
-export async function recordFrames(page: Page, work: () => Promise<unknown>): Promise<FrameTiming> {
+export async function recordFrames(page: Page, action: () => Promise<unknown>): Promise<FrameTiming> {
   const browser = page.context().browser()!
   await browser.startTracing(page, { categories: ['toplevel', 'disabled-by-default-devtools.timeline'] })
   await page.evaluate(() => {
-    const watch = { frames: [] as number[], isOver: false }
-    Object.assign(window, { watch })
-    let last = performance.now()
-    const frame = (now: number) => {
-      watch.frames.push(now - last)
-      last = now
-      if (!watch.isOver) requestAnimationFrame(frame)
+    const recording = { frames: [] as number[], isOver: false }
+    Object.assign(window, { recording })
+    let lastFrameTime = performance.now()
+    const recordFrame = (now: number) => {
+      recording.frames.push(now - lastFrameTime)
+      lastFrameTime = now
+      if (!recording.isOver) requestAnimationFrame(recordFrame)
     }
-    requestAnimationFrame(frame)
+    requestAnimationFrame(recordFrame)
   })
-  await work()
+  await action()
   const frameTimesMs = await page.evaluate(() => {
-    const { watch } = window as unknown as { watch: { frames: number[]; isOver: boolean } }
-    watch.isOver = true
-    return watch.frames.slice(1).toSorted((a, b) => a - b)
+    const { recording } = window as unknown as { recording: { frames: number[]; isOver: boolean } }
+    recording.isOver = true
+    return recording.frames.slice(1).toSorted((a, b) => a - b)
   })
-  const tasks = tasksIn(await browser.stopTracing())
+  const tasks = taskDurationsMs(await browser.stopTracing())
   const seconds = frameTimesMs.reduce((sum, frame) => sum + frame, 0) / 1000
-  const dropped = tasks.reduce((sum, task) => sum + Math.floor(task / (1000 / 60)), 0)
-  return { frameTimesMs, longestTaskMs: Math.max(...tasks), framesPerSecond: 60 - dropped / seconds }
+  const droppedFrames = tasks.reduce((sum, task) => sum + Math.floor(task / (1000 / 60)), 0)
+  return { frameTimesMs, longestTaskMs: Math.max(...tasks), framesPerSecond: 60 - droppedFrames / seconds }
 }
 
 interface TraceEvent {
@@ -52,7 +52,7 @@ interface TraceEvent {
 }
 
 /** Milliseconds of each piece of the page's work. */
-function tasksIn(trace: Buffer): readonly number[] {
+function taskDurationsMs(trace: Buffer): readonly number[] {
   const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: readonly TraceEvent[] }
   const page = traceEvents.find(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')!
   return traceEvents
@@ -61,20 +61,20 @@ function tasksIn(trace: Buffer): readonly number[] {
 }
 
 /** How much of the frames came within so many milliseconds, in percent. */
-export function percentWithin({ frameTimesMs }: FrameTiming, milliseconds: number): number {
-  return (frameTimesMs.filter((frame) => frame < milliseconds).length / frameTimesMs.length) * 100
+export function percentOfFramesWithin({ frameTimesMs }: FrameTiming, limitMs: number): number {
+  return (frameTimesMs.filter((frame) => frame < limitMs).length / frameTimesMs.length) * 100
 }
 
 export async function throttleCpu(page: Page, rate: number): Promise<void> {
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Emulation.setCPUThrottlingRate', { rate })
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate })
 }
 
 /** To what a phone has in the country. */
 export async function throttleNetwork(page: Page): Promise<void> {
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Network.enable')
-  await browser.send('Network.emulateNetworkConditions', {
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Network.enable')
+  await devTools.send('Network.emulateNetworkConditions', {
     offline: false,
     latency: 150,
     downloadThroughput: 200_000,
@@ -83,11 +83,11 @@ export async function throttleNetwork(page: Page): Promise<void> {
 }
 
 /** Throws the page upwards with a finger, so many times, and lets it roll out. */
-export async function scroll(page: Page, throws: number): Promise<void> {
-  const browser = await page.context().newCDPSession(page)
+export async function scroll(page: Page, flingCount: number): Promise<void> {
+  const devTools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    browser.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
-  for (let index = 0; index < throws; index++) {
+    devTools.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
+  for (let index = 0; index < flingCount; index++) {
     await touch('touchStart', 700)
     for (let y = 620; y >= 140; y -= 80) {
       await touch('touchMove', y)
@@ -103,22 +103,22 @@ export const median = (values: readonly number[]): number =>
 
 /** What the page keeps, its elements too. How much code the browser has compiled by then is left out. */
 export async function measureHeapBytes(page: Page): Promise<number> {
-  const browser = await page.context().newCDPSession(page)
-  let text = ''
-  browser.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => (text += chunk))
+  const devTools = await page.context().newCDPSession(page)
+  let snapshotJson = ''
+  devTools.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => (snapshotJson += chunk))
   // Some things only become garbage with others.
-  for (let time = 0; time < 3; time++) await browser.send('HeapProfiler.collectGarbage')
-  await browser.send('HeapProfiler.takeHeapSnapshot', { reportProgress: false })
-  await browser.detach()
-  const { snapshot, nodes } = JSON.parse(text) as {
+  for (let time = 0; time < 3; time++) await devTools.send('HeapProfiler.collectGarbage')
+  await devTools.send('HeapProfiler.takeHeapSnapshot', { reportProgress: false })
+  await devTools.detach()
+  const { snapshot, nodes } = JSON.parse(snapshotJson) as {
     snapshot: { meta: { node_fields: string[]; node_types: [string[]] } }
     nodes: number[]
   }
-  const { node_fields: fields, node_types: types } = snapshot.meta
-  const [type, size] = [fields.indexOf('type'), fields.indexOf('self_size')]
-  const code = types[0].indexOf('code')
-  let sum = 0
+  const { node_fields: fields, node_types: nodeTypes } = snapshot.meta
+  const [typeOffset, sizeOffset] = [fields.indexOf('type'), fields.indexOf('self_size')]
+  const codeType = nodeTypes[0].indexOf('code')
+  let bytes = 0
   for (let node = 0; node < nodes.length; node += fields.length)
-    if (nodes[node + type] !== code) sum += nodes[node + size]!
-  return sum
+    if (nodes[node + typeOffset] !== codeType) bytes += nodes[node + sizeOffset]!
+  return bytes
 }

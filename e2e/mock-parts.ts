@@ -4,11 +4,11 @@ import type { PomScansSummaryQuery, UserPartsDataQuery } from '../src/core/api/t
 
 interface MockedParts {
   /** Of a quick scan from the day before yesterday. */
-  readonly scan?: number
+  readonly quickPlayPartCount?: number
   /** Parts and reviewed parts of each pocket, the newest first. */
   readonly pockets?: readonly (readonly [parts: number, reviewed: number])[]
   /** How many of them are on their way to somebody else. */
-  readonly transferred?: number
+  readonly transferredPocketCount?: number
   /** Pictures of sets, by the names of their ideas. */
   readonly sets?: readonly string[]
 }
@@ -17,22 +17,22 @@ const samples = ['04', '02', '03', '01']
 
 /** Shows somebody with many parts, without the time that it takes to recognise them. */
 export async function mockParts(page: Page, parts: MockedParts): Promise<void> {
-  const { scan = 0, pockets = [], sets = [], transferred = 0 } = parts
+  const { quickPlayPartCount = 0, pockets = [], sets = [], transferredPocketCount = 0 } = parts
   const pictureOf = (url: string) => {
     const image = { __typename: 'Image' as const, url, width: 327, height: 436 }
     return { __typename: 'POMMedia' as const, main_image: image, image_preview: image }
   }
-  const photoOf = (at: number) => pictureOf(`/made-up/${samples[at % samples.length]}.jpg`)
-  const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0)
+  const photoOf = (index: number) => pictureOf(`/made-up/${samples[index % samples.length]}.jpg`)
+  const sum = (numbers: readonly number[]) => numbers.reduce((total, count) => total + count, 0)
 
-  const answers: Record<string, object> = {
+  const mockedResponses: Record<string, object> = {
     UserPartsData: {
       __typename: 'Query',
       user_parts_data: {
         __typename: 'UserPartsData',
         current_scan: {
           __typename: 'CurrentScanData',
-          brick_count: scan,
+          brick_count: quickPlayPartCount,
           last_change: 1,
           scan_date: new Date(Date.now() - 2 * 86_400_000).toISOString(),
           is_demo: false,
@@ -45,11 +45,11 @@ export async function mockParts(page: Page, parts: MockedParts): Promise<void> {
           total_scan_count: pockets.length,
           last_change: 1,
           verified_part_count: sum(pockets.map(([, reviewed]) => reviewed)),
-          items: pockets.map(([brick_count], at) => ({
+          items: pockets.map(([brick_count], index) => ({
             __typename: 'PocketData',
             brick_count,
-            scan_number: pockets.length - at,
-            media: photoOf(at),
+            scan_number: pockets.length - index,
+            media: photoOf(index),
           })),
         },
         user_sets: {
@@ -67,18 +67,19 @@ export async function mockParts(page: Page, parts: MockedParts): Promise<void> {
     } satisfies UserPartsDataQuery,
     PomScansSummary: {
       __typename: 'Query',
-      user_scans_summary: pockets.map(([total_parts, verified_part_count], at) => ({
+      user_scans_summary: pockets.map(([total_parts, verified_part_count], index) => ({
         __typename: 'POMScan',
-        scan_id: `00000000-0000-4000-8000-00000000000${at}`,
-        scan_number: pockets.length - at,
+        scan_id: `00000000-0000-4000-8000-00000000000${index}`,
+        scan_number: pockets.length - index,
         scan_name: '',
         scan_date: new Date().toISOString(),
-        export_id: at >= pockets.length - transferred ? '00000000-0000-4000-8000-0000000000ff' : null,
+        export_id:
+          index >= pockets.length - transferredPocketCount ? '00000000-0000-4000-8000-0000000000ff' : null,
         validation: null,
         total_parts,
         total_parts_all: total_parts,
         verified_part_count,
-        media: photoOf(at),
+        media: photoOf(index),
       })),
     } satisfies PomScansSummaryQuery,
   }
@@ -88,7 +89,7 @@ export async function mockParts(page: Page, parts: MockedParts): Promise<void> {
     await route.fulfill({ body, contentType: 'image/jpeg' })
   })
   await page.route('/graphql', async (route) => {
-    const data = answers[route.request().postDataJSON().operationName as string]
+    const data = mockedResponses[route.request().postDataJSON().operationName as string]
     await (data ? route.fulfill({ json: { data } }) : route.fallback())
   })
 }

@@ -4,7 +4,7 @@ import { printResult } from './measure'
 
 test.use(cameraOver('03'))
 
-test('the picture that people send is made at once', async ({ app, page }) => {
+test('the picture for sharing is ready within a second', async ({ app, page }) => {
   await app.open()
   await page.addInitScript(() => {
     Object.assign(navigator, {
@@ -32,9 +32,15 @@ test('the picture that people send is made at once', async ({ app, page }) => {
   const milliseconds = await target.evaluate(async (button: HTMLButtonElement) => {
     const start = performance.now()
     button.click()
-    while (!performance.getEntriesByName('shared').length) await new Promise((next) => setTimeout(next, 5))
+    while (!performance.getEntriesByName('shared').length)
+      await new Promise((resolve) => setTimeout(resolve, 5))
     return performance.getEntriesByName('shared')[0]!.startTime - start
   })
-  printResult('From the tap to the phone’s own dialog with the picture', milliseconds, 'ms', 'at most 1000')
+  printResult(
+    'From the tap until the phone’s share dialog has the picture',
+    milliseconds,
+    'ms',
+    'at most 1000',
+  )
   expect(milliseconds).toBeLessThanOrEqual(1000)
 })

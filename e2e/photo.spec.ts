@@ -7,19 +7,19 @@ import { SaveUserCraft } from '../src/features/photo/operations.generated'
 
 test.use(cameraOver('01'))
 
-test('somebody photographs what they have built, posts it when the server is back, and takes it back', async ({
+test('a user photographs their build, posts the photo once the server is back, and deletes it', async ({
   app,
   page,
 }) => {
   await app.open()
-  const { pom_set_search_cursor: found } = await app.request(GetIdeasSearchCursorPockets, {
+  const { pom_set_search_cursor: searchResult } = await app.request(GetIdeasSearchCursorPockets, {
     query: 'fox',
     cursor: '',
     pageSize: 1,
     width: 327,
     setsOnly: false,
   })
-  const idea = found!.edges![0]!
+  const idea = searchResult!.edges![0]!
   await app.openPage('/takeCraftPhotoScreen', {
     ideaId: idea.id!,
     ideaName: idea.name!,
@@ -54,16 +54,16 @@ test('somebody photographs what they have built, posts it when the server is bac
   await expect(page.getByRole('button', { name: 'Take photo' })).toBeEnabled()
 })
 
-test('a photo is saved as large as it was posted, wherever it is shared from', async ({ app, page }) => {
+test('a photo that is saved while sharing has the size in which it was posted', async ({ app, page }) => {
   await app.open()
   const photo = 'server/bricks/samples/02.jpg'
-  const { save_pom_user_craft: answer } = await app.request(SaveUserCraft, {
+  const { save_pom_user_craft: result } = await app.request(SaveUserCraft, {
     buildable_id: 'fb682e79-4f54-5eb6-9393-20a3a760995f',
     image: await readFile(photo, 'base64'),
     width: 327,
     recreateAvatar: false,
   })
-  await app.openPage('/photoDetailedScreen', { id: answer!.craft!.id })
+  await app.openPage('/photoDetailedScreen', { id: result!.craft!.id })
   await app.visiblePage.getByRole('button', { name: 'Share' }).tap()
   const download = page.waitForEvent('download')
   const sheet = page.getByRole('dialog')

@@ -1,10 +1,13 @@
 import { PomBBoxByScan } from '../src/features/pile/operations.generated'
 import { expect, test, type App } from './app'
-import { median, printResult, scroll, percentWithin, throttleCpu, recordFrames } from './measure'
+import { median, printResult, scroll, percentOfFramesWithin, throttleCpu, recordFrames } from './measure'
 
 test.use({ serviceWorkers: 'block' })
 
-test('a pile of 3,000 parts scrolls and filters evenly, and answers a tap at once', async ({ app, page }) => {
+test('a pile of 3,000 parts scrolls and filters smoothly, and responds to a tap immediately', async ({
+  app,
+  page,
+}) => {
   test.slow()
   await app.open()
   const scanId = await app.seedPocket('demo')
@@ -18,7 +21,7 @@ test('a pile of 3,000 parts scrolls and filters evenly, and answers a tap at onc
   await page.waitForTimeout(1000)
 
   const colours = app.visiblePage.getByTestId(/^pmScanEditColorFilterItemName_/)
-  const motion = await recordFrames(page, async () => {
+  const frameTiming = await recordFrames(page, async () => {
     await scroll(page, 6)
     for (const index of [0, 0, 1, 1]) {
       await colours.nth(index).tap()
@@ -26,32 +29,32 @@ test('a pile of 3,000 parts scrolls and filters evenly, and answers a tap at onc
       await scroll(page, 1)
     }
   })
-  const share = percentWithin(motion, 20)
-  printResult('Frames under 20 ms while 3,000 parts scroll and are filtered', share, '%', 'at least 95')
+  const percent = percentOfFramesWithin(frameTiming, 20)
+  printResult('Frames under 20 ms while 3,000 parts scroll and are filtered', percent, '%', 'at least 95')
 
   await throttleCpu(page, 4)
-  const answers: number[] = []
-  for (let index = 0; index < 9; index++) answers.push(await timeOfTap(app, index))
-  const answer = median(answers)
-  printResult('A tap on a part answers, at a quarter of the speed', answer, 'ms', 'at most 50')
-  expect(share).toBeGreaterThanOrEqual(95)
-  expect(answer).toBeLessThanOrEqual(50)
+  const tapTimesMs: number[] = []
+  for (let index = 0; index < 9; index++) tapTimesMs.push(await measureTapMs(app, index))
+  const medianTapMs = median(tapTimesMs)
+  printResult('Until a part responds to a tap, at a quarter of the speed', medianTapMs, 'ms', 'at most 50')
+  expect(percent).toBeGreaterThanOrEqual(95)
+  expect(medianTapMs).toBeLessThanOrEqual(50)
 })
 
 /** From the finger's lifting to the frame that shows the part as removed. */
-async function timeOfTap({ visiblePage }: App, index: number): Promise<number> {
+async function measureTapMs({ visiblePage }: App, index: number): Promise<number> {
   const tile = visiblePage.getByTestId('recognition_scan_is_loaded').nth(index)
   return tile.evaluate(
     (element: HTMLElement) =>
-      new Promise<number>((give) => {
+      new Promise<number>((resolve) => {
         const start = performance.now()
         const before = element.getAttribute('aria-pressed')
         element.click()
-        const look = () => {
-          if (element.getAttribute('aria-pressed') === before) requestAnimationFrame(look)
-          else give(performance.now() - start)
+        const checkTile = () => {
+          if (element.getAttribute('aria-pressed') === before) requestAnimationFrame(checkTile)
+          else resolve(performance.now() - start)
         }
-        look()
+        checkTile()
       }),
   )
 }
@@ -59,13 +62,14 @@ async function timeOfTap({ visiblePage }: App, index: number): Promise<number> {
 /** The pile's own parts, over and over. */
 async function fillPile(app: App, scanId: string, count: number): Promise<void> {
   const { scan_bboxes: parts } = await app.request(PomBBoxByScan, { scanId, width: 327 })
-  const many = Array.from({ length: count }, (_, index) => {
+  const manyParts = Array.from({ length: count }, (_, index) => {
     const part = parts![index % parts!.length]!
     return { ...part, part_id: `${part.part_id}-${index}` }
   })
   await app.page.route('**/graphql', (route) => {
     const { operationName } = route.request().postDataJSON() as { operationName: string }
-    if (operationName === PomBBoxByScan.name) return route.fulfill({ json: { data: { scan_bboxes: many } } })
+    if (operationName === PomBBoxByScan.name)
+      return route.fulfill({ json: { data: { scan_bboxes: manyParts } } })
     // Nobody knows these parts, so nothing of what is done to them is saved.
     return operationName === 'PomUpdateParts' ? undefined : route.fallback()
   })

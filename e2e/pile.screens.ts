@@ -39,8 +39,8 @@ screens('pile', async ({ app, page, takeScreenshot }) => {
   await takeScreenshot('pile/part')
 })
 
-screens('parts that are looked for', async ({ app, page, takeScreenshot }) => {
-  await knowTheTips(app)
+screens('searching for parts', async ({ app, page, takeScreenshot }) => {
+  await skipTips(app)
   await app.open()
   await app.openPage('/workshopParts', {})
   await takeScreenshot('pile/my-parts-none')
@@ -67,8 +67,8 @@ screens('parts that are looked for', async ({ app, page, takeScreenshot }) => {
   }
 })
 
-screens('a pile that goes, or is gone', async ({ app, page, takeScreenshot }) => {
-  await knowTheTips(app)
+screens('deleting a pile, and one that no longer exists', async ({ app, page, takeScreenshot }) => {
+  await skipTips(app)
   await app.open()
   const scanId = await app.seedPocket('01', { scan_number: 12, scan_name: 'Everything out of the red box' })
   await app.openPage('/scan', { scanId })
@@ -90,7 +90,7 @@ screens('a pile that goes, or is gone', async ({ app, page, takeScreenshot }) =>
   }
 })
 
-async function knowTheTips({ page }: App): Promise<void> {
+async function skipTips({ page }: App): Promise<void> {
   const tips = ['PartRemove', 'PartEdit', 'PartLocator', 'GuessPart']
   await page.addInitScript((names) => {
     for (const name of names) localStorage.setItem(`didShow${name}TipKey`, 'true')

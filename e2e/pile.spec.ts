@@ -2,41 +2,38 @@ import type { Locator } from '@playwright/test'
 import { RbrStavlinSnB } from '../src/features/ideas/operations.generated'
 import { PomBBoxByScan } from '../src/features/pile/operations.generated'
 import { type App, expect, test } from './app'
-import { photoOf } from './camera'
+import { photoPath } from './camera'
 
 test.use({ contextOptions: { reducedMotion: 'reduce' } })
 
-const seen = [
+const tipKeys = [
   'didShowBulkEditTipKey',
   'didShowColorEditTipKey',
   'didShowPartRemoveTipKey',
   'didShowPartEditTipKey',
   'didShowPartLocatorTipKey',
 ]
-const hints = ['pomScanEditStepHintAutoShownKey', 'pomScanEditClassificationStepHintAutoShownKey']
+const hintKeys = ['pomScanEditStepHintAutoShownKey', 'pomScanEditClassificationStepHintAutoShownKey']
 
 test.beforeEach(async ({ page }) => {
-  const flags = [...seen, ...hints, 'didShowGuessPartTipKey', 'pomScanFirstLaunchKey']
+  const flags = [...tipKeys, ...hintKeys, 'didShowGuessPartTipKey', 'pomScanFirstLaunchKey']
   await page.addInitScript((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), flags)
 })
 
-test('a new pocket leads from the scanner to its review, and through it to the shelf', async ({
-  app,
-  page,
-}) => {
+test('a user scans a new pocket and reviews it step by step', async ({ app, page }) => {
   test.slow()
   await app.openPage('/scanner', { mode: 'multiscan', source: 'pockets_workshop' })
   await page.getByRole('dialog').getByRole('button', { name: 'Next' }).tap()
-  const chosen = page.waitForEvent('filechooser')
+  const fileChooser = page.waitForEvent('filechooser')
   await page.getByRole('alert').getByRole('button', { name: 'Choose from library' }).tap()
-  await (await chosen).setFiles(photoOf('02'))
+  await (await fileChooser).setFiles(photoPath('02'))
   await page.getByTestId('submitButton').tap({ timeout: 30_000 })
 
   // A brick that has no box yet.
   await expect(app.heading('Bounding boxes')).toBeVisible()
   await page.getByTestId('pmScanEditBBoxAdd').tap()
-  await app.tapRow('Confirm')
-  await app.tapRow('Next')
+  await app.tapButton('Confirm')
+  await app.tapButton('Next')
 
   // What it is, chosen among the guesses.
   const rows = app.visiblePage.getByTestId(/^pmScanEditChangeStepToClass_/)
@@ -49,7 +46,7 @@ test('a new pocket leads from the scanner to its review, and through it to the s
   // The first is the most doubtful one; the next such one is asked for until the user turns away.
   await app.pressBack()
 
-  await lookThrough(app)
+  await scrollThroughShapes(app)
   const colours = page.getByTestId('pmScanEditChangeStepToColor')
   await colours.tap()
   await expect(app.heading('Colors')).toBeVisible()
@@ -60,16 +57,18 @@ test('a new pocket leads from the scanner to its review, and through it to the s
   await app.pressBack()
   await expect(app.heading('Shapes')).toBeVisible()
   await colours.tap()
-  const done = app.row('Done!')
+  const done = app.button('Done!')
   while (!(await done.isVisible())) await app.visiblePage.getByRole('button', { name: 'Next' }).tap()
   await done.tap()
   await expect(app.heading("You've crafted your first pocket")).toBeVisible()
 })
 
-test('Back leads from the last step of a review through the others to the workshop', async ({ app }) => {
+test('Back leads from the last step of a review through the earlier ones to the workshop', async ({
+  app,
+}) => {
   await app.open()
   await app.openPage('/scanEdit', { scanId: await app.seedPocket('01'), isNew: true })
-  await app.tapRow('Next')
+  await app.tapButton('Next')
   await app.visiblePage.getByTestId('pmScanEditChangeStepToColor').tap()
   await expect(app.heading('Colors')).toBeVisible()
   // The phone may end the app there.
@@ -81,7 +80,7 @@ test('Back leads from the last step of a review through the others to the worksh
   await expect(app.heading('Workshop')).toBeVisible()
 })
 
-test('a pile is put right by quick taps; what can not be saved comes back', async ({ app, page }) => {
+test('quick taps correct a pile, and a change that cannot be saved is reverted', async ({ app, page }) => {
   test.slow()
   await app.open()
   const scanId = await app.seedPocket('01', { scan_number: 7 })
@@ -90,7 +89,7 @@ test('a pile is put right by quick taps; what can not be saved comes back', asyn
   for (const index of [0, 1, 2]) await tiles.nth(index).tap()
   await expect(app.visiblePage.getByText('Removed', { exact: true })).toHaveCount(3)
   await app.reload()
-  await seeRemoved(app, 3)
+  await expectRemoved(app, 3)
 
   await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('"operationName":"PomUpdateParts"')
@@ -111,43 +110,43 @@ test('a pile is put right by quick taps; what can not be saved comes back', asyn
 
   await page.getByTestId('pmScanEditBtn').tap()
   // A hasty second tap is not meant for the question that the first one brings.
-  const rest = await page.getByTestId('pmScanDeleteAcceptBtn').evaluate(async (opener: HTMLElement) => {
+  const disabledMs = await page.getByTestId('pmScanDeleteAcceptBtn').evaluate(async (opener: HTMLElement) => {
     opener.click()
-    const answers = '[aria-label="Delete pocket?"] [data-testid=pmScanDeleteAcceptBtn]'
-    const answer = () => document.querySelector<HTMLButtonElement>(answers)
-    const frame = () => new Promise(requestAnimationFrame)
-    while (!answer()) await frame()
+    const confirmSelector = '[aria-label="Delete pocket?"] [data-testid=pmScanDeleteAcceptBtn]'
+    const findConfirmButton = () => document.querySelector<HTMLButtonElement>(confirmSelector)
+    const nextFrame = () => new Promise(requestAnimationFrame)
+    while (!findConfirmButton()) await nextFrame()
     const start = performance.now()
-    while (answer()!.disabled) await frame()
+    while (findConfirmButton()!.disabled) await nextFrame()
     return performance.now() - start
   })
-  expect(rest).toBeGreaterThan(500)
+  expect(disabledMs).toBeGreaterThan(500)
   await page.getByTestId('pmScanDeleteAcceptBtn').last().tap()
   await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
 
   // Another phone may still lead to it.
   await app.openPage('/scan', { scanId })
   await expect(page.getByText('This pocket is no longer here')).toBeVisible()
-  await app.row('Back').last().tap()
+  await app.button('Back').last().tap()
   await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
 })
 
-test('a brick gets its box once, although the answer is lost on the way', async ({ app, page }) => {
+test('a brick gets only one box, even if the response is lost', async ({ app, page }) => {
   await app.open()
   const scanId = await app.seedPocket('01')
   const count = async () => (await app.request(PomBBoxByScan, { scanId, width: 327 })).scan_bboxes!.length
   const before = await count()
   await app.openPage('/scanEdit', { scanId })
-  let asked = 0
+  let requestCount = 0
   await page.route('**/graphql', async (route) => {
-    if (!route.request().postData()?.includes('"operationName":"PomAddPart"') || asked++)
+    if (!route.request().postData()?.includes('"operationName":"PomAddPart"') || requestCount++)
       return route.fallback()
     await route.fetch()
     await route.abort()
   })
   await page.getByTestId('pmScanEditBBoxAdd').tap()
-  await app.tapRow('Confirm')
-  await expect.poll(() => asked).toBe(2)
+  await app.tapButton('Confirm')
+  await expect.poll(() => requestCount).toBe(2)
   await app.waitForNetworkIdle()
   await expect(page.getByText('Couldn’t save that')).toHaveCount(0)
   expect(await count()).toBe(before + 1)
@@ -160,25 +159,25 @@ test('a swipe deletes a brick, unless the phone interrupts it', async ({ app, pa
     (await app.request(PomBBoxByScan, { scanId, width: 327 })).scan_bboxes!.length
   const before = await countBricks()
   await app.openPage('/scanEdit', { scanId })
-  await app.tapRow('Next')
+  await app.tapButton('Next')
   await expect(app.heading('Shapes')).toBeVisible()
 
-  await app.swipe('left', { reach: 300, isInterrupted: true })
+  await app.swipe('left', { distancePx: 300, isInterrupted: true })
   await expect(page.locator('[data-swiped]')).toHaveCount(0)
   await app.waitForNetworkIdle()
   expect(await countBricks()).toBe(before)
 
-  await app.swipe('left', { reach: 300 })
+  await app.swipe('left', { distancePx: 300 })
   await expect.poll(countBricks).toBe(before - 1)
 })
 
-test('a pocket keeps its new label, although the answer is lost on the way', async ({ app, page }) => {
+test('a pocket keeps its new label, even if the response is lost', async ({ app, page }) => {
   await app.open()
   await app.openPage('/scan', { scanId: await app.seedPocket('01', { scan_name: 'Red' }) })
   await app.visiblePage.getByTestId('recognition_scan_is_loaded').first().tap()
-  let asked = 0
+  let requestCount = 0
   await page.route('**/graphql', async (route) => {
-    if (!route.request().postData()?.includes('"operationName":"PomUpdateScan"') || asked++)
+    if (!route.request().postData()?.includes('"operationName":"PomUpdateScan"') || requestCount++)
       return route.fallback()
     await route.fetch()
     await route.abort()
@@ -187,21 +186,21 @@ test('a pocket keeps its new label, although the answer is lost on the way', asy
   await page.getByRole('dialog').getByRole('button', { name: 'Edit number and label' }).tap()
   await page.getByRole('textbox', { name: 'Add a custom label' }).fill('Blue')
   await page.getByRole('button', { name: 'Save' }).tap()
-  await expect.poll(() => asked).toBe(2)
+  await expect.poll(() => requestCount).toBe(2)
   await app.waitForNetworkIdle()
   await expect(app.visiblePage.getByText('Blue', { exact: true })).toBeVisible()
 })
 
-test('while building, pieces are taken out of the pockets; others stand in for what is missing', async ({
+test('while building, parts are taken out of the pockets, and other parts can replace missing ones', async ({
   app,
   page,
 }) => {
   test.slow()
   await app.open()
   const scanId = await app.seedPocket('01')
-  const question = { data_source: 'POM', match_threshold: 0, page_size: 200, cursor: '' } as const
+  const feedVariables = { data_source: 'POM', match_threshold: 0, page_size: 200, cursor: '' } as const
   const { rbr_stavlin_snb: feed } = await app.request(RbrStavlinSnB, {
-    ...question,
+    ...feedVariables,
     width: 327,
     recreateAvatar: false,
   })
@@ -210,23 +209,23 @@ test('while building, pieces are taken out of the pockets; others stand in for w
     const { part_count, user_parts } = edge!.node
     return user_parts!.user_part_count! > 0 && user_parts!.user_part_count! < part_count! * 0.6
   })!
-  const build = { ideaId: idea.id!, source: 'idea', partsSource: 'multiscan' } as const
-  await app.openPage('/builder', build)
+  const builderArgs = { ideaId: idea.id!, source: 'idea', partsSource: 'multiscan' } as const
+  await app.openPage('/builder', builderArgs)
 
   const brick = page.getByRole('dialog').getByTestId('recognition_scan_is_loaded').first()
-  const close = page.getByRole('dialog').getByRole('button', { name: 'Close' })
-  const found = app.visiblePage.getByRole('button', { name: /0\/\d+$/ }).first()
-  await turnTo(app, found)
-  const name = (await found.getAttribute('aria-label'))!
-  await found.tap()
+  const closeButton = page.getByRole('dialog').getByRole('button', { name: 'Close' })
+  const foundPart = app.visiblePage.getByRole('button', { name: /0\/\d+$/ }).first()
+  await turnToPageWith(app, foundPart)
+  const name = (await foundPart.getAttribute('aria-label'))!
+  await foundPart.tap()
   await brick.tap()
   await expect(page.getByRole('dialog').getByText(/Picked 1 of/)).toBeVisible()
-  await close.tap()
-  await expect(app.row(name.replace(/0(\/\d+)$/, '1$1'))).toBeVisible()
+  await closeButton.tap()
+  await expect(app.button(name.replace(/0(\/\d+)$/, '1$1'))).toBeVisible()
 
-  const missing = app.visiblePage.getByRole('button', { name: /Missing/ }).first()
-  await turnTo(app, missing)
-  await missing.tap()
+  const missingPart = app.visiblePage.getByRole('button', { name: /Missing/ }).first()
+  await turnToPageWith(app, missingPart)
+  await missingPart.tap()
   await page.getByRole('searchbox').fill('3003')
   await page.getByRole('dialog').getByText('3003', { exact: true }).tap()
   await brick.tap()
@@ -234,7 +233,7 @@ test('while building, pieces are taken out of the pockets; others stand in for w
 
   // Both are gone from their pocket.
   await app.openPage('/scan', { scanId })
-  await seeRemoved(app, 2)
+  await expectRemoved(app, 2)
 
   // Taken apart, and put back: the next build begins anew.
   const removed = app.visiblePage
@@ -244,13 +243,13 @@ test('while building, pieces are taken out of the pockets; others stand in for w
   await removed.first().tap()
   await expect(removed).toHaveCount(0)
   await app.waitForNetworkIdle()
-  await app.openPage('/builder', build)
+  await app.openPage('/builder', builderArgs)
   await app.waitForNetworkIdle()
-  await turnTo(app, app.row(name))
-  await expect(app.row(name)).toBeVisible()
+  await turnToPageWith(app, app.button(name))
+  await expect(app.button(name)).toBeVisible()
 })
 
-test('Back leads from a category of own parts or a search to the group, and only then out', async ({
+test('Back leads from a category of the user’s parts or a search to the group, and only then to the workshop', async ({
   app,
   page,
 }) => {
@@ -260,13 +259,13 @@ test('Back leads from a category of own parts or a search to the group, and only
   await app.selectTab('Workshop')
   await page.getByRole('tab', { name: 'Pockets' }).tap()
   await app.visiblePage.getByRole('button', { name: /in pockets/ }).tap()
-  await app.tapRow('Bricks')
-  const drawer = app.visiblePage.getByRole('button', { name: /^[A-Z].*\d+$/ })
-  await drawer.nth(1).tap()
-  await expect(app.row('Bricks /')).toBeVisible()
+  await app.tapButton('Bricks')
+  const category = app.visiblePage.getByRole('button', { name: /^[A-Z].*\d+$/ })
+  await category.nth(1).tap()
+  await expect(app.button('Bricks /')).toBeVisible()
   await app.pressBack()
-  await expect(app.row('Bricks /')).toHaveCount(0)
-  await expect(drawer.first()).toBeVisible()
+  await expect(app.button('Bricks /')).toHaveCount(0)
+  await expect(category.first()).toBeVisible()
 
   const search = app.visiblePage.getByRole('searchbox')
   await search.tap()
@@ -288,20 +287,21 @@ test('Back leads from a category of own parts or a search to the group, and only
   await expect(search).toHaveValue('2×4')
   await app.pressBack()
   await expect(search).toHaveValue('')
-  await expect(drawer.first()).toBeVisible()
+  await expect(category.first()).toBeVisible()
   await app.pressBack()
   await expect(app.heading('Workshop')).toBeVisible()
 })
 
 /** To the page of the instructions that has the tile. */
-async function turnTo(app: App, tile: Locator): Promise<void> {
-  await expect(app.row('Next page')).toBeVisible()
-  for (const way of ['Previous page', 'Next page'])
-    while (!(await tile.isVisible()) && (await app.row(way).isEnabled())) await app.tapRow(way)
+async function turnToPageWith(app: App, tile: Locator): Promise<void> {
+  await expect(app.button('Next page')).toBeVisible()
+  for (const buttonName of ['Previous page', 'Next page'])
+    while (!(await tile.isVisible()) && (await app.button(buttonName).isEnabled()))
+      await app.tapButton(buttonName)
 }
 
 /** What was removed stands below all other bricks, and is drawn only when it is near. */
-async function seeRemoved(app: App, count: number): Promise<void> {
+async function expectRemoved(app: App, count: number): Promise<void> {
   await app.page.mouse.move(180, 500)
   await expect(async () => {
     await app.page.mouse.wheel(0, 2000)
@@ -310,7 +310,7 @@ async function seeRemoved(app: App, count: number): Promise<void> {
 }
 
 /** Down to the last brick: that is what makes a review. */
-async function lookThrough({ visiblePage }: App): Promise<void> {
+async function scrollThroughShapes({ visiblePage }: App): Promise<void> {
   await expect(async () => {
     await visiblePage.getByTestId('shapesList').evaluate((list) => list.scrollBy(0, 2000))
     await expect(visiblePage.getByTestId('pmScanEditChangeStepToColor')).toHaveText('Next', { timeout: 300 })

@@ -9,12 +9,12 @@ test.beforeAll(async () => {
 })
 test.afterAll(() => server.program.kill())
 
-test('a server as people have it answers all that the app asks', async ({ app, page }) => {
-  const refused: string[] = []
+test('a server without test switches refuses no request of the app', async ({ app, page }) => {
+  const refusals: string[] = []
   page.on('response', async (response) => {
     if (!response.url().endsWith('/graphql')) return
     const { errors } = (await response.json().catch(() => ({}))) as { errors?: unknown }
-    if (errors) refused.push(JSON.stringify(errors))
+    if (errors) refusals.push(JSON.stringify(errors))
   })
   await app.open(server.url)
   await app.selectTab('Workshop')
@@ -26,5 +26,5 @@ test('a server as people have it answers all that the app asks', async ({ app, p
     await app.selectTab(tab)
     await expect(app.visiblePage.getByRole('heading').first()).toBeVisible()
   }
-  expect(refused).toEqual([])
+  expect(refusals).toEqual([])
 })

@@ -13,7 +13,7 @@ const inTwoLanguages = [
   { ...devices.german, name: 'small-de', width: 360, height: 640 },
 ]
 
-const shelf = [
+const pocketCounts = [
   [37, 0],
   [37, 37],
   [34, 34],
@@ -24,25 +24,25 @@ const shelf = [
   [40, 40],
   [36, 36],
 ] as const
-const collectors = {
+const leaderboard = {
   scan_leaderboard: {
     neighbors: [{ rank: 12, current_part_count: 74, total_part_count: 74, user: { is_current_user: true } }],
   },
 }
-const sets = ['saturday-street', 'low-tide', 'night-shift']
+const setNames = ['saturday-street', 'low-tide', 'night-shift']
 
 screens(
   'three ways to build',
   async ({ app, page, takeScreenshot }) => {
     await app.open()
-    const choose = async (index: number) => {
+    const openWorkshopTab = async (index: number) => {
       await app.tabBar.getByRole('button').first().tap()
       await app.visiblePage.getByRole('tab').nth(index).tap()
       await page.waitForTimeout(600)
     }
-    await choose(1)
+    await openWorkshopTab(1)
     await takeScreenshot('workshop/sets-empty')
-    await choose(2)
+    await openWorkshopTab(2)
     await takeScreenshot('workshop/pockets-promo')
     await app.visiblePage.getByRole('button').last().tap()
     await takeScreenshot('pockets/intro')
@@ -54,30 +54,30 @@ screens(
     await app.visiblePage.getByRole('button').first().tap()
     await takeScreenshot('workshop/pockets-empty')
 
-    await mockParts(page, { scan: 80 })
+    await mockParts(page, { quickPlayPartCount: 80 })
     await app.reload()
-    await choose(0)
+    await openWorkshopTab(0)
     await takeScreenshot('workshop/scan-alone')
-    await mockParts(page, { scan: 80, sets: sets.slice(0, 1) })
+    await mockParts(page, { quickPlayPartCount: 80, sets: setNames.slice(0, 1) })
     await app.reload()
-    await choose(1)
+    await openWorkshopTab(1)
     await takeScreenshot('workshop/sets-one')
-    await mockParts(page, { pockets: shelf.slice(0, 2) })
+    await mockParts(page, { pockets: pocketCounts.slice(0, 2) })
     await page.route('/graphql', (route) =>
       route.request().postDataJSON().operationName === 'GetLeaderBoard'
-        ? route.fulfill({ json: { data: collectors } })
+        ? route.fulfill({ json: { data: leaderboard } })
         : route.fallback(),
     )
     await app.reload()
-    await choose(2)
+    await openWorkshopTab(2)
     await takeScreenshot('workshop/pockets-and-rank')
-    await mockParts(page, { scan: 80, sets, pockets: shelf })
+    await mockParts(page, { quickPlayPartCount: 80, sets: setNames, pockets: pocketCounts })
     await app.reload()
-    await choose(0)
+    await openWorkshopTab(0)
     await takeScreenshot('workshop/scan-among-others')
-    await choose(1)
+    await openWorkshopTab(1)
     await takeScreenshot('workshop/sets')
-    await choose(2)
+    await openWorkshopTab(2)
     await takeScreenshot('workshop/pockets')
   },
   inTwoLanguages,
@@ -89,7 +89,7 @@ screens(
     await app.open()
     await app.openPage('/scansFeed', {})
     await takeScreenshot('pockets/none')
-    await mockParts(page, { pockets: shelf, transferred: 3 })
+    await mockParts(page, { pockets: pocketCounts, transferredPocketCount: 3 })
     await app.openPage('/scansFeed', {})
     await takeScreenshot('pockets/list')
     await app.visiblePage.getByRole('button').nth(4).tap()
@@ -137,18 +137,18 @@ screens(
 )
 
 screens(
-  'pockets from somebody else',
+  'pockets from another user',
   async ({ app, page, takeScreenshot }) => {
     const friend = new App(await (await page.context().browser()!.newContext()).newPage())
-    const offerOf = async (somebody: App) => {
-      await somebody.open()
-      const scan_ids = [await somebody.seedPocket('01')]
-      const { declare_scans_export: offer } = await somebody.request(DeclareScansExport, { scan_ids })
+    const createOffer = async (user: App) => {
+      await user.open()
+      const scan_ids = [await user.seedPocket('01')]
+      const { declare_scans_export: offer } = await user.request(DeclareScansExport, { scan_ids })
       return offer!.export_id!
     }
     const offers = {
-      offered: await offerOf(friend),
-      own: await offerOf(app),
+      offered: await createOffer(friend),
+      own: await createOffer(app),
       'taken-back': '00000000-0000-4000-8000-000000000000',
     }
     await app.reload()

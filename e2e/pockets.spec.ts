@@ -6,27 +6,27 @@ import { type App, expect, test } from './app'
 import { fakeCamera, writeCameraVideo } from './camera'
 import { runFolder } from './run-folder'
 
-const film = join(runFolder, `code-${process.pid}.mjpeg`)
+const cameraVideo = join(runFolder, `code-${process.pid}.mjpeg`)
 // The browser asks for the size of its pictures once.
-const size = 960
-const nothing = { width: size, height: size, channels: 3, background: '#888' } as const
-writeCameraVideo(await sharp({ create: nothing }).jpeg().toBuffer(), film)
-test.use({ ...fakeCamera(film), permissions: ['camera', 'clipboard-read', 'clipboard-write'] })
+const cameraSizePx = 960
+const emptyPicture = { width: cameraSizePx, height: cameraSizePx, channels: 3, background: '#888' } as const
+writeCameraVideo(await sharp({ create: emptyPicture }).jpeg().toBuffer(), cameraVideo)
+test.use({ ...fakeCamera(cameraVideo), permissions: ['camera', 'clipboard-read', 'clipboard-write'] })
 
 const dialog = ({ page }: App) => page.getByRole('alertdialog')
 const pockets = ({ visiblePage }: App) => visiblePage.getByTestId(/^pmScansFeedScan_/)
 
 /** Picks one pocket by its number, and hands it over. */
 async function offerPocket(phone: App, number: number): Promise<Locator> {
-  await phone.tapRow('Transfer')
+  await phone.tapButton('Transfer')
   await phone.visiblePage.getByRole('button', { name: `Pocket #${number}` }).tap()
-  await phone.row('Transfer').last().tap()
+  await phone.button('Transfer').last().tap()
   const code = phone.page.getByAltText('qr code')
   await expect(code).toBeVisible()
   return code
 }
 
-test('pockets go from one phone to another, by code and by link, and nothing is lost on the way', async ({
+test('pockets are transferred from one phone to another, by code and by link, and none gets lost', async ({
   app: sender,
   friend: receiver,
 }) => {
@@ -35,22 +35,22 @@ test('pockets go from one phone to another, by code and by link, and nothing is 
   await sender.seedPockets('01', '01')
   await sender.selectTab('Workshop')
   await sender.page.getByRole('tab', { name: 'Pockets' }).tap()
-  await sender.tapRow('Explore')
+  await sender.tapButton('Explore')
   await expect(pockets(sender)).toHaveCount(2)
 
   // A list for spreadsheets.
-  await sender.tapRow('Export')
+  await sender.tapButton('Export')
   await sender.visiblePage.getByRole('button', { name: 'Pocket #1' }).tap()
-  await sender.row('Export').last().tap()
+  await sender.button('Export').last().tap()
   const download = sender.page.waitForEvent('download')
   await sender.page.getByRole('dialog').getByRole('button', { name: 'Stavlin' }).tap()
-  const list = await download
-  expect(list.suggestedFilename()).toBe('vurorevizi-parts.csv')
-  expect(await readFile(await list.path(), 'utf8')).toContain('Scan number,Scan name')
+  const partList = await download
+  expect(partList.suggestedFilename()).toBe('vurorevizi-parts.csv')
+  expect(await readFile(await partList.path(), 'utf8')).toContain('Scan number,Scan name')
 
   // The other phone is held over the code.
   const code = await offerPocket(sender, 2)
-  const seen = sharp(await code.screenshot({ animations: 'disabled' })).extend({
+  const codePhoto = sharp(await code.screenshot({ animations: 'disabled' })).extend({
     top: 90,
     bottom: 90,
     left: 90,
@@ -58,21 +58,22 @@ test('pockets go from one phone to another, by code and by link, and nothing is 
     background: '#fff',
   })
   writeCameraVideo(
-    await sharp(await seen.toBuffer())
-      .resize(size, size)
+    await sharp(await codePhoto.toBuffer())
+      .resize(cameraSizePx, cameraSizePx)
       .jpeg()
       .toBuffer(),
-    film,
+    cameraVideo,
   )
   await receiver.openPage('/scansFeed', {})
-  await receiver.tapRow('Receive')
+  await receiver.tapButton('Receive')
   await expect(dialog(receiver)).toContainText('1 scan')
 
   // The pocket arrives, but the network goes before anybody says so.
-  let lost = 0
+  let lostResponseCount = 0
   await receiver.page.route('/graphql', async (route) => {
-    if (route.request().postDataJSON().operationName !== 'AcceptImport' || lost === 2) return route.fallback()
-    if (lost++ === 0) await route.fetch()
+    if (route.request().postDataJSON().operationName !== 'AcceptImport' || lostResponseCount === 2)
+      return route.fallback()
+    if (lostResponseCount++ === 0) await route.fetch()
     await route.abort()
   })
   await dialog(receiver).getByRole('button', { name: 'Receive' }).tap()
@@ -96,7 +97,7 @@ test('pockets go from one phone to another, by code and by link, and nothing is 
   await dialog(receiver).getByRole('button', { name: 'Not now' }).tap()
   await sender.pressBack()
   await expect(sender.heading('Being transferred')).toBeVisible()
-  await sender.tapRow('Cancel')
+  await sender.tapButton('Cancel')
   await expect(sender.heading('Being transferred')).toBeHidden()
   await expect(pockets(sender)).toHaveCount(1)
   await receiver.open(link)

@@ -6,7 +6,7 @@ import { type FrameTiming, printResult, throttleCpu, recordFrames } from './meas
 test.use(cameraOver('01'))
 test.setTimeout(300_000)
 
-test('a deck moves evenly on a slow phone', async ({ app, page }) => {
+test('a deck of puzzles moves smoothly on a slow phone', async ({ app, page }) => {
   await page.addInitScript(() => {
     for (const lesson of ['first', 'second', 'fourth', 'seventh'])
       localStorage.setItem(`${lesson}ScreenShownKey`, 'true')
@@ -20,13 +20,13 @@ test('a deck moves evenly on a slow phone', async ({ app, page }) => {
   const card = app.visiblePage.getByTestId('scanAndBuildPuzzleBack')
   const { x, y, width, height } = (await card.boundingBox())!
   await throttleCpu(page, 4)
-  const browser = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchCancel', at?: number) =>
-    browser.send('Input.dispatchTouchEvent', {
+  const devTools = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchCancel', xFraction?: number) =>
+    devTools.send('Input.dispatchTouchEvent', {
       type,
-      touchPoints: at === undefined ? [] : [{ x: x + width * at, y: y + height / 2 }],
+      touchPoints: xFraction === undefined ? [] : [{ x: x + width * xFraction, y: y + height / 2 }],
     })
-  const leaning = await recordFrames(page, async () => {
+  const leanTiming = await recordFrames(page, async () => {
     await touch('touchStart', 0.2)
     for (let step = 0; step < 60; step++) {
       await touch('touchMove', 0.2 + step / 1000)
@@ -34,7 +34,7 @@ test('a deck moves evenly on a slow phone', async ({ app, page }) => {
     }
     await touch('touchCancel')
   })
-  judge('a card leans towards the finger', leaning)
+  expectSmooth('a card leans towards the finger', leanTiming)
 
   await throttleCpu(page, 1)
   await card.tap()
@@ -43,20 +43,20 @@ test('a deck moves evenly on a slow phone', async ({ app, page }) => {
   await page.getByTestId('craftPhotoScreen').getByRole('button', { name: 'Take photo' }).tap()
   await page.getByTestId('pzlResultSubmitButton').tap()
   await page.getByTestId('pzlResultDoneButton').tap()
-  const done = await page.getByTestId('pzlSolvedDoneButton').boundingBox()
+  const doneButtonBox = await page.getByTestId('pzlSolvedDoneButton').boundingBox()
   await throttleCpu(page, 4)
   // The card turns, all gather, and fly into the albums; the next deck comes.
-  const finish = await recordFrames(page, async () => {
-    await page.touchscreen.tap(done!.x + 20, done!.y + 20)
+  const finishTiming = await recordFrames(page, async () => {
+    await page.touchscreen.tap(doneButtonBox!.x + 20, doneButtonBox!.y + 20)
     await page.waitForTimeout(4000)
   })
   await expect(app.visiblePage.getByTestId('pzlFeedPuzzleFace')).toHaveCount(0)
-  judge('a deck is finished', finish)
+  expectSmooth('a deck is completed', finishTiming)
 })
 
-function judge(what: string, { framesPerSecond }: FrameTiming): void {
+function expectSmooth(label: string, { framesPerSecond }: FrameTiming): void {
   printResult(
-    `Frames a second while ${what}, at a quarter of the speed`,
+    `Frames a second while ${label}, at a quarter of the speed`,
     framesPerSecond,
     'frames',
     'at least 50',
@@ -65,8 +65,8 @@ function judge(what: string, { framesPerSecond }: FrameTiming): void {
 }
 
 async function solveAllButOne(app: App): Promise<void> {
-  const question = { dataSource: 'CURRENT', width: 327 } as const
-  const { rbr_stavlin_puzzles_feed: feed } = await app.request(GetPuzzlesFeed, question)
+  const feedVariables = { dataSource: 'CURRENT', width: 327 } as const
+  const { rbr_stavlin_puzzles_feed: feed } = await app.request(GetPuzzlesFeed, feedVariables)
   for (const card of feed!.puzzles!.slice(1))
     await app.request(SavePuzzleSolution, { puzzleId: card!.puzzle!.id, progress: 'SOLVED', width: 327 })
 }

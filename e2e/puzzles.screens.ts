@@ -6,8 +6,8 @@ import { screens } from './screens'
 test.use(cameraOver('01'))
 
 screens('puzzles', async ({ app, page, takeScreenshot, translate }) => {
-  await openHintsAtOnce(page)
-  const answer = page.getByTestId('pzlOnboardingOrangeButton')
+  await unlockHints(page)
+  const lessonButton = page.getByTestId('pzlOnboardingOrangeButton')
   await app.open()
   await app.tabBar.getByRole('button').nth(2).tap()
   await takeScreenshot('puzzles-none')
@@ -16,22 +16,22 @@ screens('puzzles', async ({ app, page, takeScreenshot, translate }) => {
 
   // The tab stays the chosen one.
   await app.seedPile('04')
-  await answer.waitFor()
+  await lessonButton.waitFor()
   await takeScreenshot('puzzles-lesson')
-  await answer.tap()
+  await lessonButton.tap()
   await takeScreenshot('puzzles-first')
   await app.visiblePage.getByRole('button', { name: translate('Quick Play') }).tap()
   await takeScreenshot('puzzles-offer')
 
   await app.visiblePage.getByTestId('scanAndBuildPuzzleBack').first().tap()
-  await answer.waitFor()
+  await lessonButton.waitFor()
   await takeScreenshot('puzzle-lesson')
-  for (let lesson = 0; lesson < 2; lesson++) await answer.tap()
+  for (let lesson = 0; lesson < 2; lesson++) await lessonButton.tap()
   await takeScreenshot('puzzle-picking')
   await page.getByTestId('pzlBuilderDoneButton').tap()
-  for (let lesson = 0; lesson < 2; lesson++) await answer.tap()
+  for (let lesson = 0; lesson < 2; lesson++) await lessonButton.tap()
   await takeScreenshot('puzzle-last-lesson')
-  await answer.tap()
+  await lessonButton.tap()
   await page.getByTestId('hint-SILHOUETTE').tap()
   await takeScreenshot('puzzle-silhouette')
   await closeSheet(page)
@@ -58,7 +58,7 @@ screens('puzzles', async ({ app, page, takeScreenshot, translate }) => {
   await page.getByTestId('pzlSolvedDoneButton').waitFor()
   await takeScreenshot('puzzle-solved')
   await page.getByTestId('pzlSolvedDoneButton').tap()
-  await answer.tap()
+  await lessonButton.tap()
   await takeScreenshot('puzzles-begun')
 
   await app.tabBar.getByRole('button').nth(4).tap()
@@ -74,7 +74,7 @@ async function closeSheet(page: Page): Promise<void> {
 }
 
 /** Nobody waits half a minute for each. */
-async function openHintsAtOnce(page: Page): Promise<void> {
+async function unlockHints(page: Page): Promise<void> {
   const hint = (hintType: string, maxItems: number) => ({ hintType, timeInterval: 0, maxItems })
   const hints = [hint('TITLE', 0), hint('SILHOUETTE', 0), hint('BITS', 2)]
   await page.route('**/graphql', (route) =>

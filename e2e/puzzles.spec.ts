@@ -6,37 +6,37 @@ import { GetPuzzlesFeed, SavePuzzleSolution } from '../src/features/puzzles/oper
 test.use({ ...cameraOver('04'), contextOptions: { reducedMotion: 'reduce' } })
 test.setTimeout(180_000)
 
-test('somebody scans a pile, solves a puzzle of it, photographs the build and finds the card in an album', async ({
+test('a user scans a pile, solves a puzzle with it, photographs the build and finds the card in an album', async ({
   app,
   page,
 }) => {
   await page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true'))
-  const answer = page.getByTestId('pzlOnboardingOrangeButton')
+  const lessonButton = page.getByTestId('pzlOnboardingOrangeButton')
   const takePhoto = page.getByRole('button', { name: 'Take photo' })
 
   await app.openScanner()
   await takePhoto.tap()
   await page.getByRole('button', { name: /\d+ puzzles?, \d+ ideas/ }).tap({ timeout: 90_000 })
   await expect(app.tab('Puzzles')).toHaveAttribute('aria-current', 'page')
-  await answer.tap({ timeout: 20_000 })
+  await lessonButton.tap({ timeout: 20_000 })
   await expect(app.visiblePage.getByTestId('pzlFeedLockIcon')).not.toHaveCount(0)
   await app.visiblePage.getByTestId('scanAndBuildPuzzleBack').first().tap()
 
   // Two lessons on finding the bricks, three on building.
-  for (let page = 0; page < 2; page++) await answer.tap({ timeout: 20_000 })
+  for (let page = 0; page < 2; page++) await lessonButton.tap({ timeout: 20_000 })
   await page.getByTestId('stavlinPartCell').nth(1).tap()
   await page.getByRole('button', { name: 'Pinch to zoom' }).tap()
   await page.getByTestId('pzlBuilderDoneButton').tap()
-  for (let page = 0; page < 3; page++) await answer.tap({ timeout: 20_000 })
-  await expect(answer).toHaveCount(0)
+  for (let page = 0; page < 3; page++) await lessonButton.tap({ timeout: 20_000 })
+  await expect(lessonButton).toHaveCount(0)
   // Which brick was it again? From here on answers come late, so that what follows waits for its turn.
   await page.evaluate(async () => {
     await navigator.serviceWorker.ready
     const { fetch } = window
     window.fetch = async (...request) => {
-      const answer = await fetch(...request)
+      const response = await fetch(...request)
       await new Promise((resolve) => setTimeout(resolve, 5_000))
-      return answer
+      return response
     }
   })
   await app.pressBack()
@@ -62,7 +62,7 @@ test('somebody scans a pile, solves a puzzle of it, photographs the build and fi
   await expect(app.visiblePage.getByRole('img', { name: 'Your build' })).toBeVisible()
   await page.getByTestId('pzlSolvedDoneButton').tap()
 
-  await answer.tap({ timeout: 20_000 })
+  await lessonButton.tap({ timeout: 20_000 })
   await expect(app.visiblePage.getByTestId('pzlFeedPuzzleFace')).toHaveCount(1)
   await expect(app.visiblePage.getByTestId('pzlFeedLockIcon')).toHaveCount(0)
 
@@ -73,7 +73,7 @@ test('somebody scans a pile, solves a puzzle of it, photographs the build and fi
   await expect(page.getByRole('dialog').getByRole('img', { name: 'Your build' })).toBeVisible()
 })
 
-test('a puzzle that is no more says so and leads back, also who has a photo for it', async ({
+test('a puzzle that no longer exists says so and leads back, even when a photo is submitted for it', async ({
   app,
   page,
 }) => {
@@ -89,7 +89,7 @@ test('a puzzle that is no more says so and leads back, also who has a photo for 
   await expect(app.heading('No puzzles for now')).toBeVisible()
 })
 
-test('what the same user’s other phone has solved is turned over here with the next look', async ({
+test('a puzzle solved on the user’s other phone is turned over here when they look again', async ({
   app,
 }) => {
   await app.open()

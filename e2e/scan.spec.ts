@@ -1,38 +1,40 @@
 import type { Route } from '@playwright/test'
 import { expect, test } from './app'
-import { cameraOver, emptyTable } from './camera'
+import { cameraOver, createEmptyTablePhoto } from './camera'
 
 // The frame's way over the photo is left out; all else takes its time.
 test.use({ ...cameraOver('03'), contextOptions: { reducedMotion: 'reduce' } })
 
-test('somebody new learns how to scan, photographs a pile and gets ideas for it', async ({ app, page }) => {
+test('a new user learns how to scan, photographs a pile and gets ideas for it', async ({ app, page }) => {
   await app.openScanner()
-  const howTo = page.getByRole('dialog')
-  await expect(howTo).toBeVisible()
-  for (let step = 0; step < 3; step++) await howTo.getByTestId('scanTutorialNextButton').tap()
-  await expect(howTo).toHaveCount(0)
+  const tutorial = page.getByRole('dialog')
+  await expect(tutorial).toBeVisible()
+  for (let step = 0; step < 3; step++) await tutorial.getByTestId('scanTutorialNextButton').tap()
+  await expect(tutorial).toHaveCount(0)
 
   await page.getByRole('button', { name: 'Take photo' }).tap()
   const summary = page.getByText(/\d+ puzzles?, \d+ ideas/)
   await expect(summary).toBeVisible({ timeout: 60_000 })
-  const found = Number(await page.getByTestId('partsCount').locator('p').first().textContent())
-  expect(found).toBeGreaterThan(70)
-  expect(found).toBeLessThan(90)
+  const brickCount = Number(await page.getByTestId('partsCount').locator('p').first().textContent())
+  expect(brickCount).toBeGreaterThan(70)
+  expect(brickCount).toBeLessThan(90)
 
   await page.getByRole('button', { name: 'Continue' }).tap()
   await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
   await app.selectTab('Workshop')
-  await expect(app.visiblePage.getByText(`${found} bricks`, { exact: true }).first()).toBeVisible()
+  await expect(app.visiblePage.getByText(`${brickCount} bricks`, { exact: true }).first()).toBeVisible()
 })
 
-test.describe('who knows how to scan', () => {
+test.describe('a user who knows how to scan', () => {
   test.beforeEach(({ page }) => page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true')))
 
-  test('takes another photo when the first one is no good', async ({ app, page }) => {
+  test('takes another photo when no bricks were found in the first one', async ({ app, page }) => {
     await app.openScanner()
-    const chosen = page.waitForEvent('filechooser')
+    const fileChooser = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: 'Choose from library' }).tap()
-    await (await chosen).setFiles({ name: 'table.png', mimeType: 'image/png', buffer: await emptyTable() })
+    await (
+      await fileChooser
+    ).setFiles({ name: 'table.png', mimeType: 'image/png', buffer: await createEmptyTablePhoto() })
 
     const warning = page.getByRole('dialog', { name: 'Low-quality scan' })
     await expect(warning.getByText('Not enough parts detected')).toBeVisible({ timeout: 60_000 })
@@ -41,7 +43,7 @@ test.describe('who knows how to scan', () => {
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 60_000 })
   })
 
-  test('tries it with the demo pile', async ({ app, page }) => {
+  test('tries the demo pile', async ({ app, page }) => {
     await app.open()
     await app.selectTab('Workshop')
     await app.visiblePage.getByRole('button', { name: 'Try a demo scan' }).tap()
@@ -50,28 +52,28 @@ test.describe('who knows how to scan', () => {
     await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
   })
 
-  test('is asked before Back throws a scan away', async ({ app, page }) => {
+  test('is asked before Back discards a scan', async ({ app, page }) => {
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 60_000 })
 
-    const question = page.getByRole('alertdialog', { name: 'Discard results?' })
+    const dialog = page.getByRole('alertdialog', { name: 'Discard results?' })
     await app.pressBack()
     await app.pressBack()
-    await question.getByRole('button', { name: 'Keep' }).tap()
-    await expect(question).toHaveCount(0)
+    await dialog.getByRole('button', { name: 'Keep' }).tap()
+    await expect(dialog).toHaveCount(0)
     for (let time = 0; time < 2; time++) {
       await app.pressBack()
-      await question.getByRole('button', { name: 'Keep' }).tap()
-      await expect(question).toHaveCount(0)
+      await dialog.getByRole('button', { name: 'Keep' }).tap()
+      await expect(dialog).toHaveCount(0)
     }
     await app.pressBack()
-    await question.getByRole('button', { name: 'Discard' }).tap()
+    await dialog.getByRole('button', { name: 'Discard' }).tap()
     await expect(page.getByTestId('scannerScreen')).toHaveCount(0)
     await expect(app.tab('Workshop')).toHaveAttribute('aria-current', 'page')
   })
 
-  test('has all parts at once with a tap on the photo', async ({ app, page }) => {
+  test('skips the animation with a tap on the photo', async ({ app, page }) => {
     await page.emulateMedia({ reducedMotion: 'no-preference' })
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()
@@ -89,37 +91,40 @@ test.describe('who knows how to scan', () => {
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
   })
 
-  test('finds a finished scan again when the phone has dropped the page, whatever was scanned since', async ({
+  test('keeps a finished scan when the page reloads, even if another pile was scanned since', async ({
     app,
     page,
   }) => {
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()
-    const goOn = page.getByRole('button', { name: 'Continue' })
-    await expect(goOn).toBeVisible({ timeout: 60_000 })
-    const found = await page.getByTestId('partsCount').locator('p').first().textContent()
+    const continueButton = page.getByRole('button', { name: 'Continue' })
+    await expect(continueButton).toBeVisible({ timeout: 60_000 })
+    const brickCount = await page.getByTestId('partsCount').locator('p').first().textContent()
     await app.seedPile('demo', true)
-    await goOn.tap()
+    await continueButton.tap()
     await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
-    await expect(app.visiblePage.getByText(`${found} bricks`, { exact: true }).first()).toBeVisible()
+    await expect(app.visiblePage.getByText(`${brickCount} bricks`, { exact: true }).first()).toBeVisible()
   })
 
-  test('keeps a scan at the second try when the first one fails', async ({ app, page }) => {
+  test('saves a scan at the second try when the first one fails', async ({ app, page }) => {
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()
-    const goOn = page.getByRole('button', { name: 'Continue' })
-    await expect(goOn).toBeVisible({ timeout: 60_000 })
+    const continueButton = page.getByRole('button', { name: 'Continue' })
+    await expect(continueButton).toBeVisible({ timeout: 60_000 })
     const refuse = (route: Route) =>
       route.request().postDataJSON().operationName === 'UseScanDraft' ? route.abort() : route.fallback()
     await page.route('**/graphql', refuse)
-    await goOn.tap()
+    await continueButton.tap()
     await expect(page.getByText('Not saved yet')).toBeVisible()
     await page.unroute('**/graphql', refuse)
     await page.getByRole('button', { name: /Try again/ }).tap()
     await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
   })
 
-  test('says that many are scanning, rather than blame the photo or the box', async ({ app, page }) => {
+  test('reads that many people are scanning, not that the photo or the box is wrong', async ({
+    app,
+    page,
+  }) => {
     await page.addInitScript(() => localStorage.setItem('pomScanEditStepHintAutoShownKey', 'true'))
     const refuse = (route: Route) => {
       const isPhoto = route.request().headers()['content-type']?.startsWith('multipart')
@@ -142,7 +147,7 @@ test.describe('who knows how to scan', () => {
     await expect(page.getByText('Many are scanning just now')).toBeVisible()
   })
 
-  test('loses the network in the middle, and the scan goes on when it is back', async ({ app, page }) => {
+  test('loses the network while scanning, and the scan continues once it is back', async ({ app, page }) => {
     await app.openScanner()
     await expect(page.getByRole('button', { name: 'Take photo' })).toBeEnabled()
     await page.context().setOffline(true)

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { type App, test } from './app'
-import { cameraOver, emptyTable } from './camera'
+import { cameraOver, createEmptyTablePhoto } from './camera'
 import { screens } from './screens'
 
 test.use({ ...cameraOver('03'), serviceWorkers: 'block' })
@@ -13,11 +13,11 @@ async function openScanner(app: App): Promise<void> {
 }
 
 /** What the server is asked in the meantime is answered by `answer`, or not at all. */
-async function meet(page: Page, operation: string, answer: 'fail' | 'wait'): Promise<void> {
+async function interruptOperation(page: Page, operation: string, outcome: 'fail' | 'wait'): Promise<void> {
   await page.route('**/graphql', (route) => {
     // A photo that goes with it keeps the body from being JSON.
     if (!route.request().postDataBuffer()?.includes(operation)) return route.fallback()
-    if (answer === 'fail') return route.abort()
+    if (outcome === 'fail') return route.abort()
   })
 }
 
@@ -28,7 +28,7 @@ screens('a scan', async ({ app, page, takeScreenshot }) => {
   await page.locator('[data-testid=takePhotoButton]:enabled').waitFor()
   await takeScreenshot('scanner/aiming')
 
-  await meet(page, 'SaveScanDraft', 'wait')
+  await interruptOperation(page, 'SaveScanDraft', 'wait')
   await shutter.tap()
   await page.waitForTimeout(1500)
   await takeScreenshot('scanner/searching')
@@ -47,7 +47,7 @@ screens('a scan', async ({ app, page, takeScreenshot }) => {
   await takeScreenshot('scanner/reveal')
   await page.getByTestId('submitButton').waitFor()
   await takeScreenshot('scanner/finished')
-  await meet(page, 'UseScanDraft', 'fail')
+  await interruptOperation(page, 'UseScanDraft', 'fail')
   await page.getByTestId('submitButton').tap()
   await takeScreenshot('scanner/not-kept')
 })
@@ -71,13 +71,13 @@ screens('a scan that fails', async ({ app, page, takeScreenshot }) => {
   await openScanner(app)
   const shutter = page.locator('[data-testid=takePhotoButton]:enabled')
   await shutter.waitFor()
-  await meet(page, 'SaveScanDraft', 'fail')
+  await interruptOperation(page, 'SaveScanDraft', 'fail')
   await shutter.tap()
   await page.locator('[data-stage=failed]').waitFor({ timeout: 20_000 })
   await takeScreenshot('scanner/failed')
 
   await page.unrouteAll()
-  await meet(page, 'CountDraftIdeas', 'fail')
+  await interruptOperation(page, 'CountDraftIdeas', 'fail')
   // The photo goes again by itself.
   await app.reload()
   await page.locator('[data-stage=found]').waitFor({ timeout: 30_000 })
@@ -87,17 +87,17 @@ screens('a scan that fails', async ({ app, page, takeScreenshot }) => {
 
 screens('a scan without bricks or camera', async ({ app, page, takeScreenshot }) => {
   await openScanner(app)
-  const choose = async (name: string, buffer: Buffer) => {
-    const chosen = page.waitForEvent('filechooser')
+  const choosePhoto = async (name: string, buffer: Buffer) => {
+    const fileChooser = page.waitForEvent('filechooser')
     await page
       .getByTestId('scannerScreen')
       .getByRole('button')
       .filter({ has: page.locator('svg') })
       .last()
       .tap()
-    await (await chosen).setFiles({ name, mimeType: 'image/png', buffer })
+    await (await fileChooser).setFiles({ name, mimeType: 'image/png', buffer })
   }
-  await choose('text.png', Buffer.from('no picture'))
+  await choosePhoto('text.png', Buffer.from('no picture'))
   await app.visiblePage.getByRole('alert').waitFor()
   await takeScreenshot('scanner/unreadable-photo')
 
@@ -117,7 +117,7 @@ screens('a scan without bricks or camera', async ({ app, page, takeScreenshot })
     await takeScreenshot(`scanner/${name}-camera`)
   }
 
-  await choose('table.png', await emptyTable())
+  await choosePhoto('table.png', await createEmptyTablePhoto())
   await page.getByRole('dialog').waitFor({ timeout: 30_000 })
   await takeScreenshot('scanner/warning')
   await app.pressBack()

@@ -22,13 +22,13 @@ const small: DeviceProfile = { ...phone, name: 'small', width: 360, height: 640 
 const wide: DeviceProfile = { ...phone, name: 'wide', width: 1280, height: 900 }
 
 /** Saves what the phone shows, once nothing loads any more, as `screens/NAME.png`: of a page of our site all of it. */
-export type TakeScreenshot = (name: string, isWhole?: boolean) => Promise<void>
+export type TakeScreenshot = (name: string, isFullPage?: boolean) => Promise<void>
 
 /** What the app says in the language of the device, by its English text. */
 export type Translate = (text: Text) => string
 
 /** `TYPE=200 npm run screens`: as on a phone that is set to larger letters. */
-const type = process.env.TYPE
+const textSizePercent = process.env.TYPE
 
 export const test = base.extend<{
   device: DeviceProfile
@@ -36,12 +36,12 @@ export const test = base.extend<{
   translate: Translate
 }>({
   page: async ({ page }, use) => {
-    if (type)
+    if (textSizePercent)
       await page.addInitScript((percent) => {
         addEventListener('DOMContentLoaded', () => {
           document.documentElement.style.fontSize = `${percent}%`
         })
-      }, type)
+      }, textSizePercent)
     await use(page)
   },
   device: [phone, { option: true }],
@@ -58,19 +58,19 @@ export const test = base.extend<{
     return use((text) => texts[text])
   },
   takeScreenshot: ({ page, device }, use) =>
-    use(async (name, isWhole) => {
+    use(async (name, isFullPage) => {
       await page.waitForFunction(() =>
         [...document.images].every((image) => image.complete || image.loading === 'lazy'),
       )
       // Whatever comes in has come in; what moves for ever goes on.
       await page.waitForTimeout(500)
       const folder = device.name && `${device.name}/`
-      await page.screenshot({ path: `screens/${folder}${name}.png`, fullPage: isWhole })
+      await page.screenshot({ path: `screens/${folder}${name}.png`, fullPage: isFullPage })
     }),
 })
 
-const usual = [phone, german, small, wide]
-const inAllLanguages = [...usual, ...otherLanguages]
+const defaultProfiles = [phone, german, small, wide]
+const inAllLanguages = [...defaultProfiles, ...otherLanguages]
 
 /**
  * Walks through screens and shows each: on a phone in English and German, on a small one, and in the frame of wide
@@ -78,22 +78,23 @@ const inAllLanguages = [...usual, ...otherLanguages]
  */
 export function screens(
   title: string,
-  walk: (walker: {
+  capture: (fixtures: {
     app: App
     page: Page
     takeScreenshot: TakeScreenshot
     translate: Translate
     device: DeviceProfile
   }) => Promise<void>,
-  profiles: readonly DeviceProfile[] = usual,
+  profiles: readonly DeviceProfile[] = defaultProfiles,
 ): void {
-  const shown = process.env.LANGUAGES === 'all' ? new Set([...profiles, ...otherLanguages]) : profiles
-  for (const device of shown) {
+  const selectedProfiles =
+    process.env.LANGUAGES === 'all' ? new Set([...profiles, ...otherLanguages]) : profiles
+  for (const device of selectedProfiles) {
     test.describe(device.name || 'phone', () => {
       test.use({ device })
       test(title, async ({ app, page, takeScreenshot, translate }) => {
         test.slow()
-        await walk({ app, page, takeScreenshot, translate, device })
+        await capture({ app, page, takeScreenshot, translate, device })
       })
     })
   }
@@ -103,10 +104,12 @@ export function screens(
 export async function mockOperation(
   page: Page,
   operation: string,
-  answer: (route: Route) => unknown,
+  handler: (route: Route) => unknown,
 ): Promise<void> {
   await page.route('**/graphql', (route) =>
-    route.request().postData()?.includes(`"operationName":"${operation}"`) ? answer(route) : route.fallback(),
+    route.request().postData()?.includes(`"operationName":"${operation}"`)
+      ? handler(route)
+      : route.fallback(),
   )
 }
 

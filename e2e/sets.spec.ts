@@ -1,29 +1,33 @@
 import { expect, test } from './app'
 
-test('sets are added from a theme, counted, and taken apart into all their bricks', async ({ app, page }) => {
+test('a user adds a set from a theme, and sees it and all its bricks in the workshop', async ({
+  app,
+  page,
+}) => {
   test.slow()
   await app.open()
   await app.selectTab('Workshop')
-  await expect(app.row('Scan for a quick play')).toBeVisible()
+  await expect(app.button('Scan for a quick play')).toBeVisible()
   // Flung on a busy machine, the pages sometimes pass over one: the browser then minds no stop.
-  await app.swipe('left', { reach: 300, stop: 100 })
-  await app.tapRow('Add your sets')
+  await app.swipe('left', { distancePx: 300, holdMs: 100 })
+  await app.tapButton('Add your sets')
   // The number of a box that we know nothing of.
   await page.getByRole('searchbox').fill('75192')
-  await expect(app.row('Craft pocket')).toBeVisible()
+  await expect(app.button('Craft pocket')).toBeVisible()
   await page.getByRole('searchbox').fill('')
   await app.visiblePage.getByRole('button', { name: 'Backyard' }).tap()
   await expect(app.heading('Backyard')).toBeVisible()
   await app.visiblePage.getByRole('button', { name: 'Patient Maple' }).tap()
-  let isLost = false
+  let isResponseLost = false
   await page.route('**/graphql', async (route) => {
-    if (isLost || !route.request().postData()?.includes('UpdatePoMUserSetCount')) return route.fallback()
-    isLost = true
+    if (isResponseLost || !route.request().postData()?.includes('UpdatePoMUserSetCount'))
+      return route.fallback()
+    isResponseLost = true
     // The server has it, but its answer never comes.
     await route.fetch()
     return route.abort()
   })
-  await app.row('Add').tap()
+  await app.button('Add').tap()
   await expect(app.visiblePage.getByText(': in my sets')).toBeVisible()
   await expect(page.getByText('Something went wrong')).toBeHidden()
 
@@ -32,11 +36,11 @@ test('sets are added from a theme, counted, and taken apart into all their brick
 
   // Past the theme and the search.
   for (let pages = 2; pages > 0; pages--) await app.pressBack()
-  await expect(app.row('76 bricks in sets')).toBeVisible()
-  await app.tapRow('My sets')
+  await expect(app.button('76 bricks in sets')).toBeVisible()
+  await app.tapButton('My sets')
   await expect(app.visiblePage.getByRole('button', { name: 'Patient Maple' })).toBeVisible()
   await app.pressBack()
-  await app.tapRow('76 bricks in sets')
+  await app.tapButton('76 bricks in sets')
   await expect(app.heading('Plates – Tiles')).toBeVisible()
   const counts = await app.visiblePage.getByRole('figure').allTextContents()
   expect(counts.reduce((sum, count) => sum + Number(count), 0)).toBe(76)

@@ -2,7 +2,7 @@ import { screens } from './screens'
 
 const toasty = '/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f'
 
-screens('sharing a photo that cannot be had', async ({ app, page, translate, takeScreenshot }) => {
+screens('sharing a photo that fails to load', async ({ app, page, translate, takeScreenshot }) => {
   await app.open()
   const { id } = await app.seedPost()
   await page.route('**/graphql', (route) =>
@@ -15,16 +15,16 @@ screens('sharing a photo that cannot be had', async ({ app, page, translate, tak
 })
 
 screens('sharing a link', async ({ app, page, takeScreenshot }) => {
-  const share = async () => {
+  const openShareSheet = async () => {
     await app.open(toasty)
     await app.visiblePage.locator('header').getByRole('button').nth(1).tap()
     await page.getByRole('dialog').waitFor()
   }
   await page.addInitScript('navigator.canShare = () => true')
-  await share()
+  await openShareSheet()
   await takeScreenshot('share/phone')
 
   await page.addInitScript('navigator.canShare = undefined')
-  await share()
+  await openShareSheet()
   await takeScreenshot('share/without-dialog')
 })

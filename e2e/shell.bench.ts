@@ -8,13 +8,13 @@ import {
   median,
   printResult,
   scroll,
-  percentWithin,
+  percentOfFramesWithin,
   throttleCpu,
   throttleNetwork,
   recordFrames,
 } from './measure'
 
-test('the first screen loads little', async ({ app, page }) => {
+test('the first screen needs little JavaScript', async ({ app, page }) => {
   const sizes = new Map<string, Promise<number>>()
   page.on('response', (response) => {
     if (response.request().resourceType() === 'script')
@@ -37,24 +37,24 @@ test('the first screen loads little', async ({ app, page }) => {
       .map(({ name }) => name)
   })
   const bytes = await Promise.all(needed.map((address) => sizes.get(address) ?? 0))
-  const size = bytes.reduce((sum, one) => sum + one, 0) / 1000
-  printResult('JavaScript for the first screen', size, 'kB gzipped', 'at most 130')
-  expect(size).toBeLessThanOrEqual(130)
+  const kilobytes = bytes.reduce((sum, scriptBytes) => sum + scriptBytes, 0) / 1000
+  printResult('JavaScript for the first screen', kilobytes, 'kB gzipped', 'at most 130')
+  expect(kilobytes).toBeLessThanOrEqual(130)
 })
 
-test('the first screen answers taps soon', async ({ browser, baseURL }) => {
+test('the first screen soon responds to taps', async ({ browser, baseURL }) => {
   test.slow()
   const bare = await serveBarePage()
   const times = { first: [], firstBare: [], app: [], bare: [] } as Record<string, number[]>
   for (let round = 0; round < 9; round++) {
-    for (const [first, usual, address] of [
+    for (const [firstKey, repeatKey, address] of [
       ['first', 'app', baseURL!],
       ['firstBare', 'bare', bare.address],
     ] as const) {
       const context = await browser.newContext()
       const page = await context.newPage()
-      await tapFromTheStart(page)
-      times[first]!.push(await timeToFirstAnswer(page, address))
+      await tapUntilAnswered(page)
+      times[firstKey]!.push(await measureTimeToInteractive(page, address))
       // The app makes itself ready for the next time; then its user has been through the first run.
       await page.evaluate((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), onboardedKeys)
       let duration = 0
@@ -63,19 +63,24 @@ test('the first screen answers taps soon', async ({ browser, baseURL }) => {
         await page.waitForTimeout(1500)
         // Else it would come back to where the last start was left.
         await page.evaluate(() => history.replaceState(null, ''))
-        duration = await timeToFirstAnswer(page, address)
+        duration = await measureTimeToInteractive(page, address)
       }
-      times[usual]!.push(duration)
+      times[repeatKey]!.push(duration)
       await context.close()
     }
   }
   bare.close()
-  const [firstApp, firstBare, usualApp, usualBare] = Object.values(times).map(median) as number[]
-  const ratio = usualApp! / usualBare!
+  const [firstApp, firstBare, repeatApp, repeatBare] = Object.values(times).map(median) as number[]
+  const ratio = repeatApp! / repeatBare!
   const unit = 'times a bare React page'
-  printResult(`Until the first screen answers taps (${usualApp!.toFixed(0)} ms)`, ratio, unit, 'at most 2')
   printResult(
-    `The same for somebody new, with signing in and the first run (${firstApp!.toFixed(0)} ms)`,
+    `Until the first screen responds to taps (${repeatApp!.toFixed(0)} ms)`,
+    ratio,
+    unit,
+    'at most 2',
+  )
+  printResult(
+    `The same for a new user, with creating the account and the first run (${firstApp!.toFixed(0)} ms)`,
     firstApp! / firstBare!,
     unit,
     'for comparison',
@@ -83,16 +88,16 @@ test('the first screen answers taps soon', async ({ browser, baseURL }) => {
   expect(ratio).toBeLessThanOrEqual(2)
 })
 
-test('somebody new soon sees words and a picture over a mobile network', async ({ browser, baseURL }) => {
+test('a new user soon sees text and a picture over a mobile network', async ({ browser, baseURL }) => {
   test.slow()
-  const [words, picture]: [number[], number[]] = [[], []]
+  const [textTimesMs, pictureTimesMs]: [number[], number[]] = [[], []]
   for (let round = 0; round < 7; round++) {
     const context = await browser.newContext({ serviceWorkers: 'block' })
     const page = await context.newPage()
     await throttleCpu(page, 4)
     await throttleNetwork(page)
     await page.addInitScript(() => {
-      const isSeen = (name: string) => {
+      const isVisible = (name: string) => {
         const splash = document.getElementById('splash')
         const element = document.querySelector(`[data-testid=firstRun] ${name}`)
         if (!element || (splash && getComputedStyle(splash).opacity === '1')) return false
@@ -101,29 +106,29 @@ test('somebody new soon sees words and a picture over a mobile network', async (
           (element as HTMLImageElement).complete !== false
         )
       }
-      const look = () => {
-        if (isSeen('h1')) performance.mark('words')
-        if (isSeen('img')) performance.mark('picture')
-        else requestAnimationFrame(look)
+      const check = () => {
+        if (isVisible('h1')) performance.mark('words')
+        if (isVisible('img')) performance.mark('picture')
+        else requestAnimationFrame(check)
       }
-      requestAnimationFrame(look)
+      requestAnimationFrame(check)
     })
     await page.goto(baseURL!, { waitUntil: 'commit' })
-    const seen = await page.waitForFunction(
+    const marks = await page.waitForFunction(
       () =>
         performance.getEntriesByName('picture').length &&
         ['words', 'picture'].map((name) => performance.getEntriesByName(name)[0]!.startTime),
     )
-    const times = (await seen.jsonValue()) as [number, number]
-    words.push(times[0])
-    picture.push(times[1])
+    const times = (await marks.jsonValue()) as [number, number]
+    textTimesMs.push(times[0])
+    pictureTimesMs.push(times[1])
     await context.close()
   }
   // What else the machine does only makes it later.
-  printResult('Until somebody new sees words, over slow 4G', Math.min(...words), 'ms', 'at most 2000')
-  printResult('The same for the first picture', Math.min(...picture), 'ms', 'at most 2500')
-  expect(Math.min(...words)).toBeLessThanOrEqual(2000)
-  expect(Math.min(...picture)).toBeLessThanOrEqual(2500)
+  printResult('Until a new user sees text, over slow 4G', Math.min(...textTimesMs), 'ms', 'at most 2000')
+  printResult('The same for the first picture', Math.min(...pictureTimesMs), 'ms', 'at most 2500')
+  expect(Math.min(...textTimesMs)).toBeLessThanOrEqual(2000)
+  expect(Math.min(...pictureTimesMs)).toBeLessThanOrEqual(2500)
 })
 
 test('tabs change without a pause on a slow phone', async ({ app, page }) => {
@@ -132,53 +137,53 @@ test('tabs change without a pause on a slow phone', async ({ app, page }) => {
   // The code of each tab comes once.
   const names = ['Ideas', 'Puzzles', 'Feed', 'Profile', 'Workshop'] as const
   for (const name of names) await app.selectTab(name)
-  const places = await Promise.all(names.map((name) => app.tab(name).boundingBox()))
+  const tabBoxes = await Promise.all(names.map((name) => app.tab(name).boundingBox()))
   await throttleCpu(page, 4)
-  const longest: number[] = []
+  const longestTasksMs: number[] = []
   // What else the machine does lengthens a task now and then.
   for (let round = 0; round < 5; round++) {
-    const motion = await recordFrames(page, async () => {
-      for (const { x, y, width, height } of places.map((place) => place!)) {
+    const frameTiming = await recordFrames(page, async () => {
+      for (const { x, y, width, height } of tabBoxes.map((tabBox) => tabBox!)) {
         await page.touchscreen.tap(x + width / 2, y + height / 2)
         await page.waitForTimeout(600)
       }
     })
-    longest.push(motion.longestTaskMs)
+    longestTasksMs.push(frameTiming.longestTaskMs)
   }
-  const usual = median(longest)
+  const medianMs = median(longestTasksMs)
   printResult(
     'Longest task while tabs change, at a quarter of the speed',
-    usual,
+    medianMs,
     'ms, median of 5',
     'at most 50',
   )
-  expect(usual).toBeLessThanOrEqual(50)
+  expect(medianMs).toBeLessThanOrEqual(50)
 })
 
-test('a long list scrolls evenly', async ({ app, page }) => {
+test('a long list scrolls smoothly', async ({ app, page }) => {
   await app.open('/dev/showcase?section=Lists')
   await expect(app.heading('Lists')).toBeVisible()
-  const motion = await recordFrames(page, () => scroll(page, 12))
-  const share = percentWithin(motion, 20)
-  printResult('Frames under 20 ms while 3,000 rows scroll', share, '%', 'at least 95')
-  expect(share).toBeGreaterThanOrEqual(95)
+  const frameTiming = await recordFrames(page, () => scroll(page, 12))
+  const percent = percentOfFramesWithin(frameTiming, 20)
+  printResult('Frames under 20 ms while 3,000 rows scroll', percent, '%', 'at least 95')
+  expect(percent).toBeGreaterThanOrEqual(95)
 })
 
 /** Taps the last button of the navigation in every frame, until it answers. */
-async function tapFromTheStart(page: Page): Promise<void> {
+async function tapUntilAnswered(page: Page): Promise<void> {
   await page.addInitScript(() => {
-    const look = () => {
+    const check = () => {
       const buttons = document.querySelectorAll<HTMLElement>('nav button')
       const button = buttons[buttons.length - 1]
       button?.click()
       if (button?.ariaCurrent === 'page') performance.mark('answered')
-      else requestAnimationFrame(look)
+      else requestAnimationFrame(check)
     }
-    requestAnimationFrame(look)
+    requestAnimationFrame(check)
   })
 }
 
-async function timeToFirstAnswer(page: Page, address: string): Promise<number> {
+async function measureTimeToInteractive(page: Page, address: string): Promise<number> {
   await page.goto(address)
   const answered = await page.waitForFunction(() => performance.getEntriesByName('answered')[0]?.startTime)
   return (await answered.jsonValue())!

@@ -1,7 +1,7 @@
 import { AxeBuilder } from '@axe-core/playwright'
 import { expect, test } from './app'
 
-test('five tabs, each with its own pages and scroll places', async ({ app }) => {
+test('each tab keeps its own pages and scroll positions', async ({ app }) => {
   await app.open()
   await app.selectTab('Workshop')
   await app.tapNotification('https://our.site/dev/showcase')
@@ -23,7 +23,7 @@ test('Back goes through pages and tabs before it leaves the app', async ({ app, 
   await app.open()
   await app.selectTab('Workshop')
   await app.tapNotification('https://our.site/dev/showcase')
-  await app.tapRow('Colours')
+  await app.tapButton('Colours')
   await expect(app.heading('Colours')).toBeVisible()
   await app.selectTab('Ideas')
 
@@ -42,11 +42,14 @@ test('Back goes through pages and tabs before it leaves the app', async ({ app, 
   await expect(page).toHaveURL(/\/about$/)
 })
 
-test('what was done in a page of our site within the app is no step for Back', async ({ app, page }) => {
+test('Back ignores what the user did on a page of the website that was open within the app', async ({
+  app,
+  page,
+}) => {
   await app.open()
   await app.selectTab('Profile')
   await page.getByTestId('userProfileSwitcherIdeasKey').tap()
-  await app.tapRow('Submit an idea')
+  await app.tapButton('Submit an idea')
   const form = page.getByRole('dialog').frameLocator('iframe')
   await form.getByLabel('Photo').setInputFiles('server/bricks/samples/01.jpg')
   await form.getByLabel('What is it called?').fill('Boat')
@@ -57,7 +60,7 @@ test('what was done in a page of our site within the app is no step for Back', a
   // Closed half-written, it is there again.
   await app.pressBack()
   await expect(page.getByRole('dialog')).toBeHidden()
-  await app.tapRow('Submit an idea')
+  await app.tapButton('Submit an idea')
   await expect(form.getByLabel('What is it called?')).toHaveValue('Boat')
   await expect(form.getByRole('radio', { name: 'Ships' })).toBeChecked()
   await expect(form.locator('.photo img')).toBeVisible()
@@ -70,13 +73,13 @@ test('what was done in a page of our site within the app is no step for Back', a
 
   // It stands in the profile, and can be taken back.
   await page.getByTestId('ideaCell').filter({ hasText: 'Boat' }).tap()
-  await app.tapRow('More...')
+  await app.tapButton('More...')
   await page.getByRole('button', { name: 'Delete idea' }).tap()
   await expect(page.getByTestId('userProfileScreen')).toBeVisible()
   await expect(page.getByTestId('ideaCell')).toHaveCount(0)
 
   await page.getByTestId('myProfileSettingsButton').tap()
-  await app.tapRow('About the app')
+  await app.tapButton('About the app')
   await expect(app.heading('Stavlin')).toBeVisible()
   await app.pressBack()
   await expect(app.heading('Settings')).toBeVisible()
@@ -84,9 +87,9 @@ test('what was done in a page of our site within the app is no step for Back', a
   await expect(page.getByTestId('userProfileScreen')).toBeVisible()
 })
 
-test('a page can be turned back while it still slides in, and keeps the focus in order', async ({ app }) => {
+test('Back works while a page still slides in, and returns the focus', async ({ app }) => {
   await app.open('/dev/showcase')
-  const row = app.row('Buttons')
+  const row = app.button('Buttons')
   await row.focus()
   await row.press('Enter')
   await expect(app.visiblePage.getByRole('heading', { level: 1 })).toBeFocused()
@@ -96,42 +99,42 @@ test('a page can be turned back while it still slides in, and keeps the focus in
   expect(await app.visiblePage.boundingBox()).toMatchObject({ x: 0, y: 0 })
 })
 
-test('a swipe at the beginning of a row does not leave the page', async ({ app, page }) => {
+test('swiping right at the start of a row does not leave the page', async ({ app, page }) => {
   await app.open('/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
   await expect(app.heading('Beach Van')).toBeVisible()
-  await app.swipe('right', { reach: 300 })
+  await app.swipe('right', { distancePx: 300 })
   // The browser takes its time to go back.
   await page.waitForTimeout(500)
   await expect(app.heading('Beach Van')).toBeVisible()
 
-  await app.row('Back').tap()
+  await app.button('Back').tap()
   await app.selectTab('Workshop')
-  await expect(app.row('Scan for a quick play')).toBeVisible()
-  await app.swipe('right', { reach: 300 })
+  await expect(app.button('Scan for a quick play')).toBeVisible()
+  await app.swipe('right', { distancePx: 300 })
   await page.waitForTimeout(500)
-  await expect(app.row('Scan for a quick play')).toBeVisible()
+  await expect(app.button('Scan for a quick play')).toBeVisible()
 })
 
-test('what the browser has slid back by itself does not move again', async ({ app }) => {
+test('when the browser has animated Back by itself, the app does not animate it again', async ({ app }) => {
   await app.open('/dev/showcase')
-  await app.tapRow('Buttons')
+  await app.tapButton('Buttons')
   await expect(app.heading('Buttons')).toBeVisible()
   await expect(app.page.locator('main > section').filter({ visible: true })).toHaveCount(1)
-  const moving = await app.page.evaluate(async () => {
+  const runningSlides = await app.page.evaluate(async () => {
     const { step, place } = history.state as { step: number; place: unknown }
     const state = { step: step - 1, place }
     dispatchEvent(new PopStateEvent('popstate', { state, hasUAVisualTransition: true }))
-    await new Promise((drawn) => requestAnimationFrame(drawn))
+    await new Promise((resolve) => requestAnimationFrame(resolve))
     return [...document.querySelectorAll('main > section')]
       .flatMap((page) => page.getAnimations())
       .filter(({ effect }) => (effect as KeyframeEffect).getKeyframes().some((frame) => 'translate' in frame))
       .filter(({ playState }) => playState === 'running').length
   })
-  expect(moving).toBe(0)
+  expect(runningSlides).toBe(0)
   await expect(app.heading('UI Kit Preview')).toBeVisible()
 })
 
-test('a link opens its page with the tabs below it', async ({ app, page }) => {
+test('a link opens its page, and Back leads from there to the tabs', async ({ app, page }) => {
   await app.open('/?deep_link_value=/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
   await expect(page).toHaveURL('/')
   await expect(app.tabBar).toBeHidden()
@@ -140,19 +143,19 @@ test('a link opens its page with the tabs below it', async ({ app, page }) => {
   await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
 })
 
-test('a link to a page of our site leads there, with its question', async ({ app, page, context }) => {
+test('a link to a page of the website opens it, including the query', async ({ app, page, context }) => {
   await app.open()
   const survey = /\/survey\?from=mail$/
   // Beside the app, or in its place as long as nobody has touched it.
-  const opened = Promise.any([
-    context.waitForEvent('page').then((beside) => beside.waitForURL(survey)),
+  const surveyOpens = Promise.any([
+    context.waitForEvent('page').then((newPage) => newPage.waitForURL(survey)),
     page.waitForURL(survey),
   ])
   await page.goto(`/?deep_link_value=${encodeURIComponent('/survey?from=mail')}`)
-  await opened
+  await surveyOpens
 })
 
-test('the shell is open to everybody', async ({ app, page }) => {
+test('the first page and the tab bar are accessible', async ({ app, page }) => {
   await page.emulateMedia({ contrast: 'more' })
   await app.open()
   await expect(app.tabBar).toBeVisible()
@@ -163,13 +166,13 @@ test('the shell is open to everybody', async ({ app, page }) => {
 test.describe('on a wide window', () => {
   test.use({ viewport: { width: 1000, height: 800 }, isMobile: false, hasTouch: false })
 
-  test('the app stands in the frame of a phone', async ({ app, page }) => {
+  test('the app is shown in the frame of a phone', async ({ app, page }) => {
     await app.open()
     expect(await page.locator('body').boundingBox()).toEqual({ x: 210.5, y: 14, width: 579, height: 772 })
     expect(await app.visiblePage.boundingBox()).toEqual({ x: 211.5, y: 15, width: 577, height: 770 })
   })
 
-  test('a mouse has a bar for what lies to the right', async ({ app }) => {
+  test('a row that continues to the right has a scroll bar for the mouse', async ({ app }) => {
     await app.open()
     const groups = app.visiblePage.getByRole('button', { name: 'Ships' }).locator('..')
     expect(await groups.evaluate((row) => row.scrollWidth - row.clientWidth)).toBeGreaterThan(0)
@@ -180,44 +183,47 @@ test.describe('on a wide window', () => {
 test.describe('on a German phone', () => {
   test.use({ locale: 'de-DE' })
 
-  test('the app speaks German from its first screen on, and from its first visit on without a network', async ({
+  test('the app speaks German from its first screen on, and offline after the first visit', async ({
     app,
     page,
     context,
   }) => {
     await app.open()
     await expect(app.tabBar.getByRole('button', { name: 'Ideen' })).toBeVisible()
-    const isKept = async () => {
-      const kept = (await caches.has('assets')) ? await (await caches.open('assets')).keys() : []
-      return kept.some(({ url }) => url.includes('/de-'))
+    const isLanguageCached = async () => {
+      const cachedRequests = (await caches.has('assets')) ? await (await caches.open('assets')).keys() : []
+      return cachedRequests.some(({ url }) => url.includes('/de-'))
     }
-    await expect.poll(() => page.evaluate(isKept), { timeout: 30_000 }).toBe(true)
-    const browser = await context.newCDPSession(page)
-    await browser.send('Network.clearBrowserCache')
+    await expect.poll(() => page.evaluate(isLanguageCached), { timeout: 30_000 }).toBe(true)
+    const devTools = await context.newCDPSession(page)
+    await devTools.send('Network.clearBrowserCache')
     await context.setOffline(true)
     await app.reload()
     await expect(app.tabBar.getByRole('button', { name: 'Ideen' })).toBeVisible()
   })
 })
 
-test('the second of two quick taps is not meant for what the first one brought', async ({ app, page }) => {
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Animation.enable')
+test('the second of two quick taps does not press a button that the first one has brought', async ({
+  app,
+  page,
+}) => {
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Animation.enable')
   /** The second finger comes just before all that moves has arrived, and leaves just after. */
   const tapTwice = async (x: number, y: number) => {
-    await browser.send('Animation.setPlaybackRate', { playbackRate: 0 })
+    await devTools.send('Animation.setPlaybackRate', { playbackRate: 0 })
     await page.touchscreen.tap(x, y)
     await page.evaluate(() => {
-      for (const motion of document.getAnimations()) {
-        motion.pause()
-        motion.currentTime = 290
+      for (const animation of document.getAnimations()) {
+        animation.pause()
+        animation.currentTime = 290
       }
     })
-    await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y: y + 10 }] })
-    await browser.send('Animation.setPlaybackRate', { playbackRate: 1 })
-    await page.evaluate(() => document.getAnimations().forEach((motion) => motion.play()))
+    await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y: y + 10 }] })
+    await devTools.send('Animation.setPlaybackRate', { playbackRate: 1 })
+    await page.evaluate(() => document.getAnimations().forEach((animation) => animation.play()))
     await page.waitForTimeout(50)
-    await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
     await page.waitForTimeout(100)
   }
 
@@ -231,11 +237,11 @@ test('the second of two quick taps is not meant for what the first one brought',
   await expect(start).toBeVisible()
   await page.waitForTimeout(400)
   const touchPoints = [{ x: 30, y: 800 }]
-  await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp })
-  await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp })
+  await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await page.waitForTimeout(400)
   await expect(page.getByTestId('instructionsScreen')).toHaveCount(0)
-  await app.row('Back').tap()
+  await app.button('Back').tap()
   await expect(start).toHaveCount(0)
   await page.waitForTimeout(400)
 
@@ -245,7 +251,7 @@ test('the second of two quick taps is not meant for what the first one brought',
   await expect(page.getByTestId('instructionsScreen')).toBeVisible()
 
   // Elsewhere, a tap or a swipe is meant, also while the page still moves.
-  await app.row('Back').tap()
+  await app.button('Back').tap()
   await page.touchscreen.tap(30, 800)
   await expect(app.heading(/^Page 1/)).toBeVisible()
   await app.swipe('left')

@@ -1,6 +1,6 @@
 import { expect, test } from './app'
 
-test('a tester chooses what an experiment gives', async ({ app, page }) => {
+test('a tester chooses the variant of an experiment', async ({ app, page }) => {
   await app.openPage('/devConfigScreen', {})
   const game = page.getByRole('combobox', { name: 'ftue_game_variation' })
   await expect(game).toBeDisabled()

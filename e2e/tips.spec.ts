@@ -8,21 +8,24 @@ test.beforeEach(({ page }) =>
   ),
 )
 
-async function putAway({ page, visiblePage }: App, tip: string): Promise<void> {
-  const button = page.getByTestId(tip)
+async function dismissTip({ page, visiblePage }: App, buttonId: string): Promise<void> {
+  const button = page.getByTestId(buttonId)
   await expect(button).toBeInViewport({ ratio: 1 })
-  const card = await button.evaluate((element) => {
-    const words = element.previousElementSibling!
-    words.scrollTo(0, words.scrollHeight)
-    return words.lastElementChild!.getBoundingClientRect().bottom <= element.getBoundingClientRect().top
+  const isReadable = await button.evaluate((element) => {
+    const text = element.previousElementSibling!
+    text.scrollTo(0, text.scrollHeight)
+    return text.lastElementChild!.getBoundingClientRect().bottom <= element.getBoundingClientRect().top
   })
-  expect(card, 'all of it can be read').toBe(true)
+  expect(isReadable, 'the whole tip can be read').toBe(true)
   expect(await visiblePage.evaluate((element) => element.scrollTop)).toBe(0)
   await button.tap()
   await expect(button).toBeHidden()
 }
 
-test('whatever a tip lies over stays still, and its button is always in sight', async ({ app, page }) => {
+test('the page below a tip does not scroll, and the button of the tip is always visible', async ({
+  app,
+  page,
+}) => {
   test.slow()
   await app.open()
   await app.seedPockets('01', '01', '01')
@@ -32,14 +35,14 @@ test('whatever a tip lies over stays still, and its button is always in sight', 
   await page.mouse.move(180, 320)
   await page.mouse.wheel(0, 600)
   await page.waitForTimeout(300)
-  await putAway(app, 'pmTooltipPartStep')
-  await putAway(app, 'pmTooltipPartLongTap')
+  await dismissTip(app, 'pmTooltipPartStep')
+  await dismissTip(app, 'pmTooltipPartLongTap')
   await page.mouse.wheel(0, 600)
   await expect.poll(() => app.visiblePage.evaluate((element) => element.scrollTop)).toBeGreaterThan(100)
 
   await app.openPage('/scanEdit', { scanId })
-  await app.tapRow('Verstanden')
-  await app.tapRow('Weiter')
-  await app.tapRow('Verstanden')
-  await putAway(app, 'pmTooltipClassStep')
+  await app.tapButton('Verstanden')
+  await app.tapButton('Weiter')
+  await app.tapButton('Verstanden')
+  await dismissTip(app, 'pmTooltipClassStep')
 })

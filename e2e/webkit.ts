@@ -9,19 +9,19 @@ import type { LanguageCode } from '../src/l10n'
 import { hasWebKit } from '../tools/browser.js'
 import { runFolder } from './run-folder'
 
-type Element = Readonly<Record<string, string>>
+type ElementReference = Readonly<Record<string, string>>
 
 /** The app in WebKit, the engine of every browser on iPhones. The test tool can't drive Debian's, so we ask it ourselves. */
 class Phone {
   constructor(
-    private readonly session: string,
-    private readonly server = '',
+    private readonly sessionUrl: string,
+    private readonly appUrl = '',
   ) {}
 
   /** By the WebDriver protocol. */
-  async send<Answer>(method: string, command = '', body?: object): Promise<Answer> {
-    const answer = await fetch(this.session + command, { method, body: body && JSON.stringify(body) })
-    const { value } = (await answer.json()) as { value: Answer & { error?: string; message?: string } }
+  async send<Value>(method: string, command = '', body?: object): Promise<Value> {
+    const response = await fetch(this.sessionUrl + command, { method, body: body && JSON.stringify(body) })
+    const { value } = (await response.json()) as { value: Value & { error?: string; message?: string } }
     if (value?.error) throw new Error(`${value.error}: ${value.message}`)
     return value
   }
@@ -31,7 +31,7 @@ class Phone {
   }
 
   async open(): Promise<void> {
-    await this.send('POST', '/url', { url: this.server })
+    await this.send('POST', '/url', { url: this.appUrl })
   }
 
   async reload(): Promise<void> {
@@ -59,23 +59,26 @@ class Phone {
 
   /** What can be tapped and has a name that begins so, as soon as nothing lies over it. */
   async tap(name: string): Promise<void> {
-    const find = `return [...document.querySelectorAll('button:enabled, a')].find((one) =>
-      one.checkVisibility({ visibilityProperty: true }) && !one.closest('[inert]') &&
-      (one.ariaLabel ?? one.innerText).trim().startsWith('${name}'))`
+    const findScript = `return [...document.querySelectorAll('button:enabled, a')].find((element) =>
+      element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert]') &&
+      (element.ariaLabel ?? element.innerText).trim().startsWith('${name}'))`
     await expect(async () => {
-      const found = await this.run<Element | null>(find)
-      expect(found).not.toBeNull()
+      const element = await this.run<ElementReference | null>(findScript)
+      expect(element).not.toBeNull()
       // Nobody taps what they have only just seen: it still moves, or is taken for the second tap of a double one.
-      const seen = 'requestAnimationFrame(() => requestAnimationFrame(arguments[0]))'
-      await this.send('POST', '/execute/async', { script: seen, args: [] })
+      const nextFrameScript = 'requestAnimationFrame(() => requestAnimationFrame(arguments[0]))'
+      await this.send('POST', '/execute/async', { script: nextFrameScript, args: [] })
       await wait(400)
-      await this.#sendToElement(found!, 'click', {})
+      await this.#sendToElement(element!, 'click', {})
     }, `“${name}” can be tapped`).toPass({ timeout: 30_000, intervals: [200] })
   }
 
-  async fill(text: string, field: string): Promise<void> {
-    const found = await this.send<Element>('POST', '/element', { using: 'css selector', value: field })
-    await this.#sendToElement(found, 'value', { text })
+  async fill(text: string, selector: string): Promise<void> {
+    const element = await this.send<ElementReference>('POST', '/element', {
+      using: 'css selector',
+      value: selector,
+    })
+    await this.#sendToElement(element, 'value', { text })
   }
 
   /** In the scanner. No dialog opens: what is written into the field that would open it counts as chosen there. */
@@ -86,7 +89,7 @@ class Phone {
     await this.waitForText('parts scanned', 90_000)
   }
 
-  async #sendToElement(element: Element, command: string, body: object): Promise<void> {
+  async #sendToElement(element: ElementReference, command: string, body: object): Promise<void> {
     await this.send('POST', `/element/${Object.values(element)[0]}/${command}`, body)
   }
 }
@@ -95,10 +98,10 @@ export const test = base.extend<{ phone: Phone }>({
   phone: async ({ baseURL }, use, info) => {
     test.skip(!hasWebKit, 'WebKit is not installed')
     // Each finds a screen and a port that nobody else has.
-    const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '800x1000x24'], {
+    const virtualScreen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '800x1000x24'], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
     })
-    const [display] = await once(screen.stdio[3]!, 'data')
+    const [display] = await once(virtualScreen.stdio[3]!, 'data')
     const port = await freePort()
     const driver = spawn('WebKitWebDriver', [`--port=${port}`], {
       stdio: 'ignore',
@@ -113,31 +116,31 @@ export const test = base.extend<{ phone: Phone }>({
       },
     })
     try {
-      const sessions = `http://127.0.0.1:${port}/session`
-      const browser = { args: ['--automation', '--enable-mock-capture-devices=true'] }
-      const capabilities = { alwaysMatch: { 'webkitgtk:browserOptions': browser } }
-      await expect(() => fetch(sessions)).toPass()
-      const { sessionId } = await new Phone(sessions).send<{ sessionId: string }>('POST', '', {
+      const sessionsUrl = `http://127.0.0.1:${port}/session`
+      const browserOptions = { args: ['--automation', '--enable-mock-capture-devices=true'] }
+      const capabilities = { alwaysMatch: { 'webkitgtk:browserOptions': browserOptions } }
+      await expect(() => fetch(sessionsUrl)).toPass()
+      const { sessionId } = await new Phone(sessionsUrl).send<{ sessionId: string }>('POST', '', {
         capabilities,
       })
-      const phone = new Phone(`${sessions}/${sessionId}`, baseURL)
+      const phone = new Phone(`${sessionsUrl}/${sessionId}`, baseURL)
       await phone.send('POST', '/window/rect', { x: 0, y: 0, width: 447, height: 844 })
       await use(phone)
       if (info.status !== info.expectedStatus) {
-        const picture = await phone.send<string>('GET', '/screenshot')
-        writeFileSync(info.outputPath('webkit.png'), picture, 'base64')
+        const screenshot = await phone.send<string>('GET', '/screenshot')
+        writeFileSync(info.outputPath('webkit.png'), screenshot, 'base64')
       }
       await phone.send('DELETE')
     } finally {
       driver.kill()
-      screen.kill()
+      virtualScreen.kill()
     }
-    expect(crashes()).toEqual([])
+    expect(readWebKitCrashes()).toEqual([])
   },
 })
 
 /** Of which the app in WebKit has told the server. */
-function crashes(): readonly string[] {
+function readWebKitCrashes(): readonly string[] {
   const log = join(runFolder, 'data/logs/crashes.jsonl')
   if (!existsSync(log)) return []
   return readFileSync(log, 'utf8')
