@@ -30,38 +30,43 @@ import { recountParts } from '../topics/scans/scan'
 import { addCrowd, crowd } from './crowd'
 import { photo, fakeRecogniser, startTestServer, type TestClient, type TestServer } from './test-server'
 
-const { short } = parseArgs({ options: { short: { type: 'boolean', default: false } } }).values
+const { short: isShort } = parseArgs({ options: { short: { type: 'boolean', default: false } } }).values
 const ideaCount = 1000
 const scansPerUser = 50
 const partsPerScan = 100
 const usersAtOnce = 50
-const seconds = short ? 3 : 30
+const seconds = isShort ? 3 : 30
 const width = 327
 const maxResponseMs = 30
 const maxWaitMs = 100
-/** In milliseconds: how long people look at what they got, and how soon they expect the next. */
-const look = 5000
-const soon = 200
+/** In milliseconds: how long people thinkTimeMs at what they got, and how soon they expect the next. */
+const thinkTimeMs = 5000
+const maxUserResponseMs = 200
 
-const numbers = [...world().parts.keys()]
+const partNumbers = [...world().parts.keys()]
 const randomParts = (count: number) =>
-  Array.from({ length: count }, () => numbers[Math.floor(Math.random() ** 2 * numbers.length)]!)
+  Array.from({ length: count }, () => partNumbers[Math.floor(Math.random() ** 2 * partNumbers.length)]!)
 
-fillWorld()
+addIdeas()
 const server = await startTestServer({ recogniser: fakeRecogniser(randomParts(partsPerScan)) })
-const areFast = [await measureParts(server), await measurePeople(server)]
-areFast.push(await measureWait(server))
-const isSafe = await measureLoad(server)
+const areFastEnough = [await measureParts(server), await measureCommunity(server)]
+areFastEnough.push(await measureDelay(server))
+const isReliable = await measureLoad(server)
 await measureUsers(server)
 await server.close()
-process.exit(areFast.every(Boolean) && isSafe ? 0 : 1)
+process.exit(areFastEnough.every(Boolean) && isReliable ? 0 : 1)
 
 /** Copies of the ideas that there are, until there are enough. */
-function fillWorld(): void {
+function addIdeas(): void {
   const ideas = world().ideas as Map<string, Idea>
-  const known = [...ideas.values()].filter(({ secret }) => !secret)
+  const existingIdeas = [...ideas.values()].filter(({ secret }) => !secret)
   for (let i = 0; ideas.size < ideaCount; i++) {
-    const copy = { ...known[i % known.length]!, id: randomUUID(), set: null, type: 'pom_item' as const }
+    const copy = {
+      ...existingIdeas[i % existingIdeas.length]!,
+      id: randomUUID(),
+      set: null,
+      type: 'pom_item' as const,
+    }
     ideas.set(copy.id, copy)
   }
 }
@@ -70,7 +75,7 @@ async function measureParts(server: TestServer): Promise<boolean> {
   const client = await server.signIn()
   for (const user of [
     client,
-    ...(await Promise.all(Array.from({ length: short ? 2 : 20 }, () => server.signIn()))),
+    ...(await Promise.all(Array.from({ length: isShort ? 2 : 20 }, () => server.signIn()))),
   ])
     await fillPockets(server, user)
 
@@ -83,91 +88,96 @@ async function measureParts(server: TestServer): Promise<boolean> {
     recreateAvatar: false,
   }
   const idea = [...world().ideas.values()].find(({ partCount }) => partCount > 100)!
-  console.log(`${ideaCount} ideas, ${scansPerUser} scans a user with ${partsPerScan} parts each`)
-  return measureAnswers({
-    'ideas feed': timeOf(client, RbrStavlinSnB, feed),
-    'part catalogue': timeOf(client, GetPomPartCatalog, { searchQuery: '' }),
-    'totals of the user’s parts': timeOf(client, UserPartsData, { width }),
-    'parts in pockets': timeOf(client, PomPartsSummary, { width }),
-    'parts for an idea': timeOf(client, GetUserPartsForIdea, {
+  console.log(`${ideaCount} ideas, ${scansPerUser} scans per user with ${partsPerScan} parts each`)
+  return measureRequests({
+    'ideas feed': timedRequest(client, RbrStavlinSnB, feed),
+    'part catalogue': timedRequest(client, GetPomPartCatalog, { searchQuery: '' }),
+    'totals of the user’s parts': timedRequest(client, UserPartsData, { width }),
+    'parts in pockets': timedRequest(client, PomPartsSummary, { width }),
+    'parts for an idea': timedRequest(client, GetUserPartsForIdea, {
       buildable_id: idea.id,
       data_source: 'POM',
       width,
     }),
-    'list of pockets': timeOf(client, PomScansSummary, { width }),
+    'list of pockets': timedRequest(client, PomScansSummary, { width }),
   })
 }
 
-async function measurePeople(server: TestServer): Promise<boolean> {
+async function measureCommunity(server: TestServer): Promise<boolean> {
   const userId = addCrowd(server.services.db)
   const client = await server.signIn()
-  const look = { width, recreateAvatar: false }
-  const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', ...look }
+  const pictureOptions = { width, recreateAvatar: false }
+  const feed = { limit: 15, config_name: 'pom_mediafeed_ordered', ...pictureOptions }
   const { media_feed } = await client.request(GetMediaFeed, { ...feed, limit: 1000 })
-  const later = { ...feed, cursor: media_feed!.pageInfo.endCursor }
+  const nextPages = { ...feed, cursor: media_feed!.pageInfo.endCursor }
   console.log(`${crowd.users} users, ${crowd.posts} posts`)
-  return measureAnswers({
-    feed: timeOf(client, GetMediaFeed, feed),
-    'feed, far down': timeOf(client, GetMediaFeed, later),
-    profile: timeOf(client, GetPublicUserProfile, { userId, ...look }),
-    'its photos': timeOf(client, GetPublicUserCrafts, { userId, limit: 16, cursor: '', ...look }),
-    'its followers': timeOf(client, GetUserFollowers, { userId, limit: 16, cursor: '' }),
-    leaderboard: timeOf(client, GetLeaderBoard, { pageSize: 50 }),
+  return measureRequests({
+    feed: timedRequest(client, GetMediaFeed, feed),
+    'feed, after 1000 posts': timedRequest(client, GetMediaFeed, nextPages),
+    profile: timedRequest(client, GetPublicUserProfile, { userId, ...pictureOptions }),
+    'photos of a profile': timedRequest(client, GetPublicUserCrafts, {
+      userId,
+      limit: 16,
+      cursor: '',
+      ...pictureOptions,
+    }),
+    'followers of a profile': timedRequest(client, GetUserFollowers, { userId, limit: 16, cursor: '' }),
+    leaderboard: timedRequest(client, GetLeaderBoard, { pageSize: 50 }),
   })
 }
 
 /** Beside the answer that takes longest of all that are allowed: the same question for thousands of names. */
-async function measureWait(server: TestServer): Promise<boolean> {
+async function measureDelay(server: TestServer): Promise<boolean> {
   const client = await server.signIn()
-  const bare = async () => {
+  const sendSmallRequest = async () => {
     const start = performance.now()
     await (await fetch(`${server.url}/push/key`)).text()
     return performance.now() - start
   }
-  const alone: number[] = []
-  for (let i = 0; i < 50; i++) alone.push(await bare())
-  const names = Array.from({ length: 200 }, (_, i) => `a${i}: username`).join(' ')
+  const idleTimes: number[] = []
+  for (let i = 0; i < 50; i++) idleTimes.push(await sendSmallRequest())
+  const aliases = Array.from({ length: 200 }, (_, i) => `a${i}: username`).join(' ')
   const start = performance.now()
-  const ends: number[] = []
-  const answer = client
-    .sendQuery(`{ media_feed(first: 1000, config_name: "") { edges { author { ${names} } } } }`)
-    .finally(() => ends.push(performance.now()))
-  const beside: number[] = []
-  while (!ends.length) beside.push(await bare())
-  if ((await answer).errors) throw new Error('This answer is not allowed')
-  const wait = share(beside, 0.95)
-  console.log(`The longest answer takes ${((ends[0]! - start) / 1000).toFixed(1)} s`)
+  const endTimes: number[] = []
+  const response = client
+    .sendQuery(`{ media_feed(first: 1000, config_name: "") { edges { author { ${aliases} } } } }`)
+    .finally(() => endTimes.push(performance.now()))
+  const loadedTimes: number[] = []
+  while (!endTimes.length) loadedTimes.push(await sendSmallRequest())
+  if ((await response).errors) throw new Error('The server has rejected the longest response')
+  const percentile95 = percentile(loadedTimes, 0.95)
+  console.log(`The longest response takes ${((endTimes[0]! - start) / 1000).toFixed(1)} s`)
   console.log(
-    `  a bare request beside it: 95 % within ${wait.toFixed(0)} ms, longest ${share(beside, 0.999).toFixed(0)} ms`,
+    `  a small request during that time: 95 % within ${percentile95.toFixed(0)} ms, longest ${percentile(loadedTimes, 0.999).toFixed(0)} ms`,
   )
-  console.log(`  alone: 95 % within ${share(alone, 0.95).toFixed(0)} ms`)
-  return wait < maxWaitMs
+  console.log(`  a small request alone: 95 % within ${percentile(idleTimes, 0.95).toFixed(0)} ms`)
+  return percentile95 < maxWaitMs
 }
 
 /** The server begins to answer when all is ready: reading the answer is the client's work. */
-function timeOf<Variables>(
+function timedRequest<Variables>(
   client: TestClient,
   operation: Operation<unknown, Variables>,
   variables: Variables,
 ) {
   return async () => {
     const start = performance.now()
-    const answer = await client.post(operation.text, variables)
-    const passed = performance.now() - start
-    await answer.arrayBuffer()
-    return passed
+    const response = await client.post(operation.text, variables)
+    const durationMs = performance.now() - start
+    await response.arrayBuffer()
+    return durationMs
   }
 }
 
-async function measureAnswers(answers: Record<string, () => Promise<number>>): Promise<boolean> {
+async function measureRequests(requests: Record<string, () => Promise<number>>): Promise<boolean> {
   let isFast = true
-  for (const [name, answer] of Object.entries(answers)) {
-    for (let i = 0; i < 10; i++) await answer()
+  for (const [name, sendRequest] of Object.entries(requests)) {
+    for (let i = 0; i < 10; i++) await sendRequest()
     const times: number[] = []
-    for (let i = 0; i < 50; i++) times.push(await answer())
-    const median = share(times, 0.5)
+    for (let i = 0; i < 50; i++) times.push(await sendRequest())
+    const median = percentile(times, 0.5)
     isFast &&= median < maxResponseMs
-    console.log(`  ${name}: ${median.toFixed(1)} ms, one in twenty over ${share(times, 0.95).toFixed(1)} ms`)
+    console.log(`  ${name}: ${median.toFixed(1)} ms, 95 % within ${percentile(times, 0.95).toFixed(1)} ms`)
   }
   return isFast
 }
@@ -178,13 +188,13 @@ async function fillPockets(server: TestServer, client: TestClient): Promise<void
   await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
   const { use_scan_draft } = await client.request(UseScanDraft, { scan_type: 'POM' })
   const first = use_scan_draft!.scan_id!
-  const pieces = await Promise.all(
+  const scans = await Promise.all(
     Array.from({ length: scansPerUser - 1 }, () =>
       fakeRecogniser(randomParts(partsPerScan)).recognise(Buffer.alloc(0)),
     ),
   )
   db.transaction(() =>
-    pieces.forEach((found, index) => {
+    scans.forEach((pieces, index) => {
       const id = randomUUID()
       db.run(
         `insert into scans (id, user_id, kind, number, name, created_at, photo, photo_width, photo_height, is_demo)
@@ -194,7 +204,7 @@ async function fillPockets(server: TestServer, client: TestClient): Promise<void
         index + 2,
         first,
       )
-      found.forEach((piece, position) =>
+      pieces.forEach((piece, position) =>
         addPiece(db, id, randomUUID(), position, piece, { width: 600, height: 800 }),
       )
       recountParts(db, id)
@@ -202,7 +212,7 @@ async function fillPockets(server: TestServer, client: TestClient): Promise<void
   )
 }
 
-interface Kept {
+interface ExpectedData {
   readonly client: TestClient
   favourites: number
   pockets: number
@@ -218,43 +228,43 @@ async function measureLoad(server: TestServer): Promise<boolean> {
   const times: number[] = []
   const errors: unknown[] = []
 
-  async function timed<T>(answer: Promise<T>): Promise<T> {
+  async function timed<T>(response: Promise<T>): Promise<T> {
     const start = performance.now()
-    const data = await answer
+    const data = await response
     times.push(performance.now() - start)
     return data
   }
 
-  async function use(number: number): Promise<Kept> {
+  async function simulateUser(number: number): Promise<ExpectedData> {
     const client = await server.signIn()
-    const kept = { client, favourites: 0, pockets: 0, copies: 0, removed: 0 }
+    const expected = { client, favourites: 0, pockets: 0, copies: 0, removed: 0 }
     try {
       while (Date.now() < end) {
         await timed(client.request(SaveScanDraft, { image, width, is_demo: false }))
         const { use_scan_draft } = await timed(client.request(UseScanDraft, { scan_type: 'POM' }))
-        kept.pockets++
+        expected.pockets++
         const scanId = use_scan_draft!.scan_id!
         const { scan_bboxes } = await timed(client.request(PomBBoxByScan, { scanId, width }))
         const parts = [{ part_id: scan_bboxes![0]!.part_id!, is_available: false }]
         await timed(client.request(PomUpdateParts, { scanId, width, parts }))
-        kept.removed++
+        expected.removed++
         const feed = { page_size: 16, cursor: '', width, recreateAvatar: false, match_threshold: 0 }
         await timed(client.request(RbrStavlinSnB, { ...feed, data_source: 'POM' }))
-        await timed(client.request(TogglePomFavorite, { id: ideas[kept.favourites]!.id }))
-        kept.favourites++
-        const copies = (kept.copies % 100) + 1
+        await timed(client.request(TogglePomFavorite, { id: ideas[expected.favourites]!.id }))
+        expected.favourites++
+        const copies = (expected.copies % 100) + 1
         const set_num = sets[number % sets.length]!.set!.number
         await timed(client.request(UpdatePoMUserSetCount, { set_num, set_count: copies }))
-        kept.copies = copies
+        expected.copies = copies
       }
     } catch (error) {
       errors.push(error)
     }
-    return kept
+    return expected
   }
 
-  const users = await Promise.all(Array.from({ length: usersAtOnce }, (_, number) => use(number)))
-  let lost = 0
+  const users = await Promise.all(Array.from({ length: usersAtOnce }, (_, number) => simulateUser(number)))
+  let usersWithLostData = 0
   for (const { client, favourites, pockets, copies, removed } of users) {
     const page = {
       page_size: 0,
@@ -267,61 +277,64 @@ async function measureLoad(server: TestServer): Promise<boolean> {
     const feed = await client.request(RbrStavlinSnB, page)
     const scans = (await client.request(PomScansSummary, { width })).user_scans_summary!
     const { user } = await client.request(GetCollectionFeed, { cursor: '', limit: 1, width })
-    const found = {
+    const actual = {
       favourites: feed.rbr_stavlin_snb!.totalCount,
       pockets: scans.length,
       copies: user!.rbr_sets!.edges![0]?.user_inventory_count ?? 0,
       removed: scans.reduce((sum, scan) => sum + scan!.total_parts_all! - scan!.total_parts!, 0),
     }
-    const isWhole = JSON.stringify(found) === JSON.stringify({ favourites, pockets, copies, removed })
-    if (!isWhole) lost++
+    const isComplete = JSON.stringify(actual) === JSON.stringify({ favourites, pockets, copies, removed })
+    if (!isComplete) usersWithLostData++
   }
-  console.log(`${usersAtOnce} users at once for ${seconds} s`)
-  console.log(`  ${times.length} answers, half of them within ${share(times, 0.5).toFixed(0)} ms`)
-  console.log(`  ${errors.length} errors, ${lost} users with lost writes`)
+  console.log(`${usersAtOnce} users at the same time for ${seconds} s`)
+  console.log(`  ${times.length} responses, half of them within ${percentile(times, 0.5).toFixed(0)} ms`)
+  console.log(`  ${errors.length} errors, ${usersWithLostData} users with lost writes`)
   if (errors.length) console.log(errors[0])
-  return !errors.length && !lost
+  return !errors.length && !usersWithLostData
 }
 
-/** More and more users who look around, until one answer in twenty comes late. Their phones take their share of the time. */
+/** More and more users who thinkTimeMs around, until one answer in twenty comes late. Their phones take their share of the time. */
 async function measureUsers(server: TestServer): Promise<void> {
   const clients = await Promise.all(Array.from({ length: 100 }, () => server.signIn()))
   const idea = [...world().ideas.values()].find(({ partCount }) => partCount > 100)!
   const person = world().people[0]!.id
-  const size = { width, recreateAvatar: false }
-  const ideas = { page_size: 16, cursor: '', match_threshold: 0, ...size }
+  const pictureOptions = { width, recreateAvatar: false }
+  const ideas = { page_size: 16, cursor: '', match_threshold: 0, ...pictureOptions }
   const actions: ((client: TestClient) => Promise<unknown>)[] = [
     (client) => client.request(RbrStavlinSnB, ideas),
-    (client) => client.request(GetPocketIdea, { itemId: idea.id, ...size }),
+    (client) => client.request(GetPocketIdea, { itemId: idea.id, ...pictureOptions }),
     (client) => client.request(TogglePomFavorite, { id: idea.id }),
     (client) => client.request(UserPartsData, { width }),
-    (client) => client.request(GetMediaFeed, { limit: 15, config_name: 'pom_mediafeed_ordered', ...size }),
-    (client) => client.request(GetPublicUserProfile, { userId: person, ...size }),
+    (client) =>
+      client.request(GetMediaFeed, { limit: 15, config_name: 'pom_mediafeed_ordered', ...pictureOptions }),
+    (client) => client.request(GetPublicUserProfile, { userId: person, ...pictureOptions }),
   ]
   for (const act of actions) await act(clients[0]!)
-  console.log(`Users who do something every ${look / 1000} s`)
+  console.log(`Users with an action every ${thinkTimeMs / 1000} s`)
   for (let users = 250; ; users *= 2) {
-    const end = Date.now() + (short ? look : 3 * look)
+    const end = Date.now() + (isShort ? thinkTimeMs : 3 * thinkTimeMs)
     const times: number[] = []
-    const use = async (client: TestClient) => {
-      await wait(Math.random() * look)
+    const simulateUser = async (client: TestClient) => {
+      await wait(Math.random() * thinkTimeMs)
       while (Date.now() < end) {
         const start = performance.now()
         await actions[Math.floor(Math.random() * actions.length)]!(client)
         times.push(performance.now() - start)
-        await wait(look * (0.5 + Math.random()))
+        await wait(thinkTimeMs * (0.5 + Math.random()))
       }
     }
-    await Promise.all(Array.from({ length: users }, (_, number) => use(clients[number % clients.length]!)))
-    const late = share(times, 0.95)
-    console.log(
-      `  ${users}: half of the answers within ${share(times, 0.5).toFixed(0)} ms, 95 % within ${late.toFixed(0)} ms`,
+    await Promise.all(
+      Array.from({ length: users }, (_, number) => simulateUser(clients[number % clients.length]!)),
     )
-    if (late > soon) return
+    const percentile95 = percentile(times, 0.95)
+    console.log(
+      `  ${users}: half of the responses within ${percentile(times, 0.5).toFixed(0)} ms, 95 % within ${percentile95.toFixed(0)} ms`,
+    )
+    if (percentile95 > maxUserResponseMs) return
   }
 }
 
 /** The value that this share of the numbers does not exceed. */
-function share(values: number[], part: number): number {
-  return values.sort((a, b) => a - b)[Math.floor(values.length * part)] ?? 0
+function percentile(values: number[], fraction: number): number {
+  return values.sort((a, b) => a - b)[Math.floor(values.length * fraction)] ?? 0
 }

@@ -13,8 +13,8 @@ import { spawnServer } from './spawn-server.js'
 import { siteTexts } from '../topics/pages/texts'
 import { createPngBomb, signIn, type TestClient } from './test-server'
 
-const photos = 100
-const atOnce = 8
+const photoCount = 100
+const phoneCount = 8
 const sample = new URL('../bricks/samples/02.jpg', import.meta.url)
 
 const folder = mkdtempSync(join(tmpdir(), 'server-photos-'))
@@ -27,58 +27,58 @@ const image = await sharp(readFileSync(sample)).resize(3000, 4000, { fit: 'cover
 
 try {
   await report('at the start')
-  const one = await signIn(url)
-  console.log(`first photo: ${seconds(await send(one))}`)
-  console.log(`photo alone: ${seconds(median(await timesOf(one)))}, a page ${seconds(await openApp())}`)
+  const client = await signIn(url)
+  console.log(`first photo: ${seconds(await send(client))}`)
+  console.log(`photo alone: ${seconds(median(await timesOf(client)))}, a page ${seconds(await openApp())}`)
   await report('after six photos')
-  if (process.argv[2] !== 'strangers') await measureCrowds(one)
-  await measureStrangers(one)
+  if (process.argv[2] !== 'strangers') await measureCrowd(client)
+  await measureAttacks(client)
   await wait(120_000)
   await report('two minutes later')
-  console.log(`first photo after the pause: ${seconds(await send(one))}`)
+  console.log(`first photo after the pause: ${seconds(await send(client))}`)
 } finally {
   program.kill()
   await new Promise((resolve) => program.once('exit', resolve))
   rmSync(folder, { recursive: true, force: true })
 }
 
-async function measureCrowds(one: TestClient): Promise<void> {
-  let left = photos
-  const phones = await Promise.all(Array.from({ length: atOnce }, () => signIn(url)))
-  const use = async (phone: TestClient) => {
-    while (left-- > 0) await send(phone)
+async function measureCrowd(client: TestClient): Promise<void> {
+  let remaining = photoCount
+  const phones = await Promise.all(Array.from({ length: phoneCount }, () => signIn(url)))
+  const sendPhotos = async (phone: TestClient) => {
+    while (remaining-- > 0) await send(phone)
   }
-  await Promise.all(phones.map(use))
-  await report(`after ${photos} photos, ${atOnce} at once`)
+  await Promise.all(phones.map(sendPhotos))
+  await report(`after ${photoCount} photos from ${phoneCount} phones`)
 
-  const flooder = await signIn(url)
-  const flood = Array.from({ length: photos }, () => send(flooder).catch(() => undefined))
-  const beside = await timesOf(one)
-  console.log(`photo beside ${photos} from one phone: ${seconds(median(beside))}`)
-  await Promise.all(flood)
-  console.log(`photo alone, afterwards: ${seconds(median(await timesOf(one)))}`)
-  await report('after the flood')
+  const busyClient = await signIn(url)
+  const busyRequests = Array.from({ length: photoCount }, () => send(busyClient).catch(() => undefined))
+  const otherTimes = await timesOf(client)
+  console.log(`photo while one phone sends ${photoCount}: ${seconds(median(otherTimes))}`)
+  await Promise.all(busyRequests)
+  console.log(`photo alone, afterwards: ${seconds(median(await timesOf(client)))}`)
+  await report('afterwards')
 }
 
 /** What has stopped servers, one after the other, and how another phone fares meanwhile. */
-async function measureStrangers(one: TestClient): Promise<void> {
+async function measureAttacks(client: TestClient): Promise<void> {
   const post = (path: string, body?: BodyInit, headers = {}) => {
     const from = { ...headers, 'x-forwarded-for': '10.0.0.1' }
     return fetch(url + path, { method: 'POST', body, headers: from, redirect: 'manual' })
   }
-  const submitting = async (photo: Buffer) => {
+  const createSubmission = async (photo: Buffer) => {
     const form = new FormData()
     const idea = { title: 'Duck', genre: 'Animals', partCount: '9', notes: '' }
     for (const [name, text] of Object.entries(idea)) form.append(name, text)
     form.append('photo', new Blob([new Uint8Array(photo)]))
     // Put together before, as that would keep this process busy, which measures.
-    const whole = new Response(form)
-    const headers = { 'content-type': whole.headers.get('content-type')! }
-    const body = await whole.arrayBuffer()
+    const encodedForm = new Response(form)
+    const headers = { 'content-type': encodedForm.headers.get('content-type')! }
+    const body = await encodedForm.arrayBuffer()
     return async () => {
       const phone = (await (await post('/auth/anonymous')).json()) as { refresh_token: string }
-      const answer = await post('/submit', body, { ...headers, cookie: `phone=${phone.refresh_token}` })
-      return (await answer.text()).includes(siteTexts.en.submit.badPhoto)
+      const response = await post('/submit', body, { ...headers, cookie: `phone=${phone.refresh_token}` })
+      return (await response.text()).includes(siteTexts.en.submit.badPhoto)
     }
   }
   const consent = new URLSearchParams({
@@ -91,55 +91,55 @@ async function measureStrangers(one: TestClient): Promise<void> {
   })
   const signUp = async (i: number) => {
     const person = new URLSearchParams({ email: `${i}@example.org`, password: 'password' })
-    const answer = await post(`/auth/played/google?${consent}`, person)
-    return !!answer.headers.get('location')?.includes('code=')
+    const response = await post(`/auth/played/google?${consent}`, person)
+    return !!response.headers.get('location')?.includes('code=')
   }
 
   /** Each tells whether it was read to its end, and not refused for its size alone. */
-  const strangers: Record<string, [times: number, attack: (i: number) => Promise<boolean>]> = {
-    'packed texts': [10, await submitting(await createPngBomb())],
-    'large forms': [3, await submitting(Buffer.alloc(20_000_000, '\r\n--'))],
+  const attacks: Record<string, [times: number, attack: (i: number) => Promise<boolean>]> = {
+    'compressed texts': [10, await createSubmission(await createPngBomb())],
+    'large forms': [3, await createSubmission(Buffer.alloc(20_000_000, '\r\n--'))],
     passwords: [600, signUp],
   }
-  for (const [name, [times, attack]] of Object.entries(strangers)) {
-    const alone = median(await timesOf(one))
+  for (const [name, [times, attack]] of Object.entries(attacks)) {
+    const medianAlone = median(await timesOf(client))
     const work = Promise.all(Array.from({ length: times }, (_, i) => attack(i)))
-    const [read, pages, scans, memory] = await Promise.all([
+    const [wereRead, pages, scans, memory] = await Promise.all([
       work,
-      during(work, openApp),
-      during(work, () => send(one)),
-      during(work, async () => sum(await memoryOf())),
+      measureDuring(work, openApp),
+      measureDuring(work, () => send(client)),
+      measureDuring(work, async () => sum(await memoryOf())),
     ])
-    if (!read.every(Boolean)) throw new Error(`Not all ${name} were read`)
+    if (!wereRead.every(Boolean)) throw new Error(`The server has not processed all ${name}`)
     console.log(
       `${times} ${name}: a page takes ${seconds(Math.max(...pages))} at most (target: under 0.5 s), ` +
-        `a scan ${(median(scans) / alone).toFixed(1)} times as long as alone (under 3), ` +
+        `a scan ${(median(scans) / medianAlone).toFixed(1)} times as long as alone (under 3), ` +
         `memory ${Math.max(...memory).toFixed(2)} GB (under 2)`,
     )
   }
 }
 
 /** Measures again and again until the work is done. */
-async function during(work: Promise<unknown>, measure: () => Promise<number>): Promise<number[]> {
+async function measureDuring(work: Promise<unknown>, measure: () => Promise<number>): Promise<number[]> {
   const end = work.then(
     () => true,
     () => true,
   )
-  const measured = []
-  do measured.push(await measure())
+  const results = []
+  do results.push(await measure())
   while (!(await Promise.race([end, false])))
-  return measured
+  return results
 }
 
 /** How long the slowest of its pages and pictures takes, in milliseconds. */
 async function openApp(): Promise<number> {
-  let longest = 0
+  let maxMs = 0
   for (const path of ['/', '/push/key', '/pictures/ideas/balloon.webp?width=300']) {
     const start = performance.now()
     await (await fetch(url + path)).arrayBuffer()
-    longest = Math.max(longest, performance.now() - start)
+    maxMs = Math.max(maxMs, performance.now() - start)
   }
-  return longest
+  return maxMs
 }
 
 function scanOf(photo: Buffer): FormData {
@@ -154,8 +154,8 @@ function scanOf(photo: Buffer): FormData {
 async function send({ token }: TestClient): Promise<number> {
   const start = performance.now()
   const headers = { authorization: `Bearer ${token}` }
-  const answer = await fetch(`${url}/graphql`, { method: 'POST', body: scanOf(image), headers })
-  const { errors } = (await answer.json()) as { errors?: { message: string }[] }
+  const response = await fetch(`${url}/graphql`, { method: 'POST', body: scanOf(image), headers })
+  const { errors } = (await response.json()) as { errors?: { message: string }[] }
   if (errors) throw new Error(errors[0]!.message)
   return performance.now() - start
 }
@@ -173,15 +173,15 @@ async function memoryOf(): Promise<number[]> {
     .trim()
     .split('\n')
     .map((line) => line.trim().split(/\s+/).map(Number) as [pid: number, parent: number, kilobytes: number])
-  const ours = new Set([program.pid!])
-  for (const [pid, parent] of processes) if (ours.has(parent)) ours.add(pid)
-  return processes.filter(([pid]) => ours.has(pid)).map(([, , kilobytes]) => kilobytes / 1e6)
+  const serverProcesses = new Set([program.pid!])
+  for (const [pid, parent] of processes) if (serverProcesses.has(parent)) serverProcesses.add(pid)
+  return processes.filter(([pid]) => serverProcesses.has(pid)).map(([, , kilobytes]) => kilobytes / 1e6)
 }
 
 async function report(when: string): Promise<void> {
-  const taken = await memoryOf()
+  const memory = await memoryOf()
   console.log(
-    `memory ${when}: ${sum(taken).toFixed(2)} GB (${taken.map((one) => one.toFixed(2)).join(' + ')})`,
+    `memory ${when}: ${sum(memory).toFixed(2)} GB (${memory.map((gigabytes) => gigabytes.toFixed(2)).join(' + ')})`,
   )
 }
 

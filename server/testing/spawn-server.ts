@@ -11,8 +11,8 @@ export async function spawnServer(
   })
   const url = await new Promise<string>((resolve, reject) => {
     program.stdout.on('data', (text: Buffer) => {
-      const ready = /Ready: (\S+)/.exec(text.toString())
-      if (ready) resolve(ready[1]!)
+      const match = /Ready: (\S+)/.exec(text.toString())
+      if (match) resolve(match[1]!)
     })
     program.once('exit', () => reject(new Error('The server did not start')))
   })

@@ -3,7 +3,7 @@ import { GraphQLError } from 'graphql'
 import * as v from 'valibot'
 import type { Route } from '../http/router'
 
-const fault = v.object({
+const faultSchema = v.object({
   /** The name of a GraphQL operation. */
   operation: v.string(),
   /** In milliseconds. */
@@ -18,24 +18,24 @@ const fault = v.object({
 
 /** Lets tests see what a slow or failing server does to the app. Only there with TEST_SWITCHES=1. */
 export class TestSwitches {
-  readonly #faults = new Map<string, v.InferOutput<typeof fault>>()
+  readonly #faults = new Map<string, v.InferOutput<typeof faultSchema>>()
 
   /** How late all but the app's own files comes, in milliseconds, whatever else is switched. */
-  constructor(private readonly delay: number) {}
+  constructor(private readonly delayMs: number) {}
 
   /** The server has done its work; the network takes its time. */
   async delayResponse(): Promise<void> {
-    if (this.delay) await wait(this.delay)
+    if (this.delayMs) await wait(this.delayMs)
   }
 
   async applyFault(operation: string | undefined): Promise<void> {
-    const found = this.#faults.get(operation ?? '')
-    if (!found || found.times <= 0) return
-    found.times--
-    await wait(found.delay)
-    if (found.status || found.code)
-      throw new GraphQLError('A test asked for this failure', {
-        extensions: { code: found.code ?? 'TEST_FAULT', http: { status: found.status ?? 200 } },
+    const fault = this.#faults.get(operation ?? '')
+    if (!fault || fault.times <= 0) return
+    fault.times--
+    await wait(fault.delay)
+    if (fault.status || fault.code)
+      throw new GraphQLError('This failure was requested by a test', {
+        extensions: { code: fault.code ?? 'TEST_FAULT', http: { status: fault.status ?? 200 } },
       })
   }
 
@@ -44,9 +44,9 @@ export class TestSwitches {
       method: 'POST',
       path: '/test/faults',
       handle: (request) => {
-        const added = request.readJson(fault)
-        this.#faults.set(added.operation, added)
-        return done()
+        const fault = request.readJson(faultSchema)
+        this.#faults.set(fault.operation, fault)
+        return emptyResponse()
       },
     },
     {
@@ -54,7 +54,7 @@ export class TestSwitches {
       path: '/test/faults',
       handle: () => {
         this.#faults.clear()
-        return done()
+        return emptyResponse()
       },
     },
     {
@@ -63,7 +63,7 @@ export class TestSwitches {
       path: '/test/expire-tokens',
       handle: (_request, { accounts, now }) => {
         accounts.tokens.expireAll(now())
-        return done()
+        return emptyResponse()
       },
     },
     {
@@ -74,12 +74,12 @@ export class TestSwitches {
         const user = accounts.getOrCreateUser(accounts.authenticate(request.headers.get('authorization')))
         db.run('delete from users where id = ?', user)
         await photos.removeUnreferenced()
-        return done()
+        return emptyResponse()
       },
     },
   ]
 }
 
-function done(): Response {
+function emptyResponse(): Response {
   return new Response(null, { status: 204 })
 }

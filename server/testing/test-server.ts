@@ -89,12 +89,12 @@ export interface RawResponse {
 }
 
 export async function signIn(url: string): Promise<TestClient> {
-  const answer = await fetch(`${url}/auth/anonymous`, { method: 'POST' })
-  const { token } = (await answer.json()) as { token: string }
+  const response = await fetch(`${url}/auth/anonymous`, { method: 'POST' })
+  const { token } = (await response.json()) as { token: string }
   return new TestClient(url, token)
 }
 
-function piece(part: string, box: Box): FoundPiece {
+function createPiece(part: string, box: Box): FoundPiece {
   return {
     box,
     part,
@@ -115,22 +115,22 @@ export function fakeRecogniser(parts: readonly string[]): Recogniser {
       parts.map((part, index) => {
         const left = (index % 10) / 10
         const top = (Math.floor(index / 10) % 10) / 10
-        return piece(part, { left, top, right: left + 0.08, bottom: top + 0.06 })
+        return createPiece(part, { left, top, right: left + 0.08, bottom: top + 0.06 })
       }),
-    recogniseBox: async (_photo, box) => piece(parts[0] ?? '3001', box),
+    recogniseBox: async (_photo, box) => createPiece(parts[0] ?? '3001', box),
     close: async () => {},
   }
 }
 
 /** Some lines that say so often "the same eight times again" that drawing them takes minutes. */
 export function createSvgBomb(): Buffer {
-  const groups = [1, 2, 3, 4, 5].map(
+  const nestedGroups = [1, 2, 3, 4, 5].map(
     (level) => `<g id="a${level}">${`<use xlink:href="#a${level - 1}"/>`.repeat(8)}</g>`,
   )
   const text = `<g id="a0"><text>${'Hamburg '.repeat(300)}</text></g>`
   return Buffer.from(
     `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">
-     <defs>${text}${groups.join('')}</defs><use xlink:href="#a5"/></svg>`,
+     <defs>${text}${nestedGroups.join('')}</defs><use xlink:href="#a5"/></svg>`,
   )
 }
 
@@ -140,19 +140,19 @@ export async function createPngBomb(): Promise<Buffer> {
     .png()
     .toBuffer()
   const text = Buffer.concat([Buffer.from('zTXtName\0\0'), deflateSync(Buffer.alloc(50_000_000, 'a'))])
-  const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)]
+  const [length, checksum] = [Buffer.alloc(4), Buffer.alloc(4)]
   length.writeUInt32BE(text.length - 4)
-  sum.writeUInt32BE(crc32(text))
-  const texts = Array.from({ length: 20 }, () => [length, text, sum]).flat()
-  const header = 33 // bytes
-  return Buffer.concat([image.subarray(0, header), ...texts, image.subarray(header)])
+  checksum.writeUInt32BE(crc32(text))
+  const textChunks = Array.from({ length: 20 }, () => [length, text, checksum]).flat()
+  const headerBytes = 33 // bytes
+  return Buffer.concat([image.subarray(0, headerBytes), ...textChunks, image.subarray(headerBytes)])
 }
 
-let photos = 0
+let photoCount = 0
 
 /** A photo as the app sends it; each is another one. */
 export async function photo(width = 600, height = 800): Promise<string> {
-  const number = photos++
+  const number = photoCount++
   const background = { r: (number % 16) * 16, g: (Math.floor(number / 16) % 16) * 16, b: 160 }
   const image = sharp({ create: { width, height, channels: 3, background } })
   return (await image.jpeg().toBuffer()).toString('base64')

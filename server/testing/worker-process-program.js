@@ -2,4 +2,4 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { handleRequests, killSelf } from '../worker-process-child.js'
 
 // Tells its number after so many milliseconds; fewer than none end it.
-handleRequests(async (time) => (time < 0 ? killSelf() : wait(time, process.pid)))
+handleRequests(async (delayMs) => (delayMs < 0 ? killSelf() : wait(delayMs, process.pid)))
