@@ -5,7 +5,7 @@ import type { Database } from '../store/database'
 export const crowd = { users: 10_000, posts: 100_000, likesOfPost: 5, followsOfUser: 10 }
 
 /** One post in a hundred is the first one's, whom one user in ten follows. */
-const share = 100
+const popularPostInterval = 100
 
 /** People who post, like and follow, straight into the data. Answers the id of the first one. */
 export function addCrowd(db: Database): string {
@@ -46,7 +46,7 @@ export function addCrowd(db: Database): string {
       db.run(
         "insert into posts (id, author_id, idea_id, picture, posted_at, status) values (?, ?, ?, ?, ?, 'APPROVED')",
         id,
-        idOf(post % share ? post : 0),
+        idOf(post % popularPostInterval ? post : 0),
         ideaId,
         picture,
         dateOf(post),
