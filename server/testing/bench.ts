@@ -1,5 +1,5 @@
-// `npm run bench:server` measures how fast the server answers and whether it holds when many use it at once.
-// `-- --short` takes seconds instead of half a minute.
+// `npm run bench:server` measures how fast the server responds, and whether it stays reliable with many
+// users. With `-- --short` it takes seconds instead of half a minute.
 import './production'
 import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -39,7 +39,7 @@ const seconds = isShort ? 3 : 30
 const width = 327
 const maxResponseMs = 30
 const maxWaitMs = 100
-/** In milliseconds: how long people thinkTimeMs at what they got, and how soon they expect the next. */
+/** How long users look at a page before their next action. */
 const thinkTimeMs = 5000
 const maxUserResponseMs = 200
 
@@ -56,7 +56,7 @@ await measureUsers(server)
 await server.close()
 process.exit(areFastEnough.every(Boolean) && isReliable ? 0 : 1)
 
-/** Copies of the ideas that there are, until there are enough. */
+/** Adds copies of the existing ideas until there are `ideaCount`. */
 function addIdeas(): void {
   const ideas = world().ideas as Map<string, Idea>
   const existingIdeas = [...ideas.values()].filter(({ secret }) => !secret)
@@ -126,7 +126,7 @@ async function measureCommunity(server: TestServer): Promise<boolean> {
   })
 }
 
-/** Beside the answer that takes longest of all that are allowed: the same question for thousands of names. */
+/** Measures how long small requests take while the server creates the longest response that it allows. */
 async function measureDelay(server: TestServer): Promise<boolean> {
   const client = await server.signIn()
   const sendSmallRequest = async () => {
@@ -154,7 +154,10 @@ async function measureDelay(server: TestServer): Promise<boolean> {
   return percentile95 < maxWaitMs
 }
 
-/** The server begins to answer when all is ready: reading the answer is the client's work. */
+/**
+ * Returns a function that sends the request and measures the time until the response begins. Reading the
+ * response is the client's work and doesn't count.
+ */
 function timedRequest<Variables>(
   client: TestClient,
   operation: Operation<unknown, Variables>,
@@ -182,7 +185,7 @@ async function measureRequests(requests: Record<string, () => Promise<number>>):
   return isFast
 }
 
-/** Straight into the data: recognising thousands of photos is another measurement. */
+/** Adds pockets directly to the database, because recognising thousands of photos would take too long. */
 async function fillPockets(server: TestServer, client: TestClient): Promise<void> {
   const { db } = server.services
   await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
@@ -293,7 +296,10 @@ async function measureLoad(server: TestServer): Promise<boolean> {
   return !errors.length && !usersWithLostData
 }
 
-/** More and more users who thinkTimeMs around, until one answer in twenty comes late. Their phones take their share of the time. */
+/**
+ * Doubles the number of active users until 5 % of the responses are slow. The simulated users run in this
+ * process too, so their work is part of the measured times.
+ */
 async function measureUsers(server: TestServer): Promise<void> {
   const clients = await Promise.all(Array.from({ length: 100 }, () => server.signIn()))
   const idea = [...world().ideas.values()].find(({ partCount }) => partCount > 100)!
@@ -334,7 +340,7 @@ async function measureUsers(server: TestServer): Promise<void> {
   }
 }
 
-/** The value that this share of the numbers does not exceed. */
+/** Returns the value that `fraction` of the values don't exceed. Sorts `values`. */
 function percentile(values: number[], fraction: number): number {
   return values.sort((a, b) => a - b)[Math.floor(values.length * fraction)] ?? 0
 }

@@ -4,10 +4,10 @@ import type { Database } from '../store/database'
 
 export const crowd = { users: 10_000, posts: 100_000, likesOfPost: 5, followsOfUser: 10 }
 
-/** One post in a hundred is the first one's, whom one user in ten follows. */
+/** Every hundredth post is by the first user, who is followed by a tenth of all users. */
 const popularPostInterval = 100
 
-/** People who post, like and follow, straight into the data. Answers the id of the first one. */
+/** Adds users with posts, likes and followers directly to the database. Returns the id of the first user. */
 export function addCrowd(db: Database): string {
   const ideas = [...world().ideas.values()].filter(({ secret }) => !secret)
   const start = Date.now() - crowd.posts * 60_000

@@ -1,5 +1,6 @@
-// For Windows, which removes no open file: a database stays open until its last statement has been forgotten, so the
-// folders of tests are left to the system there.
+// Setup file for tests on Windows, which can't delete open files. A database stays open until its last
+// statement has been released, so this file makes `rmSync` ignore the error and leave the folders to the
+// system.
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 

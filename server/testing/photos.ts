@@ -1,5 +1,6 @@
-// `npm run bench:photos` measures what photos of piles cost a server of its own: its memory, and how long others wait
-// while one phone sends a hundred, or strangers send what costs most. It takes some minutes, `-- strangers` alone less.
+// `npm run bench:photos` measures how much memory the server takes for photos of piles, and how long other
+// clients wait while one phone sends a hundred photos or an attacker sends expensive requests. It takes some
+// minutes; `-- strangers` measures only the attacks.
 import { execFile } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -60,7 +61,7 @@ async function measureCrowd(client: TestClient): Promise<void> {
   await report('afterwards')
 }
 
-/** What has stopped servers, one after the other, and how another phone fares meanwhile. */
+/** Measures how fast the server responds to `client` during attacks that once made it crash or hang. */
 async function measureAttacks(client: TestClient): Promise<void> {
   const post = (path: string, body?: BodyInit, headers = {}) => {
     const from = { ...headers, 'x-forwarded-for': '10.0.0.1' }
@@ -71,7 +72,7 @@ async function measureAttacks(client: TestClient): Promise<void> {
     const idea = { title: 'Duck', genre: 'Animals', partCount: '9', notes: '' }
     for (const [name, text] of Object.entries(idea)) form.append(name, text)
     form.append('photo', new Blob([new Uint8Array(photo)]))
-    // Put together before, as that would keep this process busy, which measures.
+    // Encodes the form in advance, because this would delay the measurements in the same process.
     const encodedForm = new Response(form)
     const headers = { 'content-type': encodedForm.headers.get('content-type')! }
     const body = await encodedForm.arrayBuffer()
@@ -95,7 +96,10 @@ async function measureAttacks(client: TestClient): Promise<void> {
     return !!response.headers.get('location')?.includes('code=')
   }
 
-  /** Each tells whether it was read to its end, and not refused for its size alone. */
+  /**
+   * Attacks by name. Each returns whether the server has processed the request, instead of rejecting it
+   * because of its size.
+   */
   const attacks: Record<string, [times: number, attack: (i: number) => Promise<boolean>]> = {
     'compressed texts': [10, await createSubmission(await createPngBomb())],
     'large forms': [3, await createSubmission(Buffer.alloc(20_000_000, '\r\n--'))],
@@ -119,7 +123,7 @@ async function measureAttacks(client: TestClient): Promise<void> {
   }
 }
 
-/** Measures again and again until the work is done. */
+/** Repeats the measurement until the work is done. */
 async function measureDuring(work: Promise<unknown>, measure: () => Promise<number>): Promise<number[]> {
   const end = work.then(
     () => true,
@@ -131,7 +135,7 @@ async function measureDuring(work: Promise<unknown>, measure: () => Promise<numb
   return results
 }
 
-/** How long the slowest of its pages and pictures takes, in milliseconds. */
+/** Opens a page, an API route and a picture, and returns the longest response time in milliseconds. */
 async function openApp(): Promise<number> {
   let maxMs = 0
   for (const path of ['/', '/push/key', '/pictures/ideas/balloon.webp?width=300']) {
@@ -150,7 +154,7 @@ function scanOf(photo: Buffer): FormData {
   return body
 }
 
-/** Gives how long it took, in milliseconds. */
+/** Sends a photo and returns the response time in milliseconds. */
 async function send({ token }: TestClient): Promise<number> {
   const start = performance.now()
   const headers = { authorization: `Bearer ${token}` }
@@ -166,7 +170,7 @@ async function timesOf(phone: TestClient): Promise<number[]> {
   return times
 }
 
-/** In gigabytes, of the server and of each process that it has started. */
+/** Returns the gigabytes that the server and each of its child processes take. */
 async function memoryOf(): Promise<number[]> {
   const { stdout } = await promisify(execFile)('ps', ['-e', '-o', 'pid=,ppid=,rss='])
   const processes = stdout

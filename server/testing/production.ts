@@ -1,2 +1,3 @@
-// Imported first: some packages check more while they are developed with, and decide so when they are loaded.
+// Must be imported first: some packages decide when they are loaded whether to run additional checks for
+// development.
 process.env.NODE_ENV = 'production'

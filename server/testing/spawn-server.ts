@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 
-/** The server as people start it, on a free port. */
+/** Starts the server in its own process, as `npm start` does, on a free port. */
 export async function spawnServer(
   folder: string,
   settings: Readonly<Record<string, string>> = {},

@@ -4,26 +4,26 @@ import * as v from 'valibot'
 import type { Route } from '../http/router'
 
 const faultSchema = v.object({
-  /** The name of a GraphQL operation. */
+  /** Name of a GraphQL operation. */
   operation: v.string(),
-  /** In milliseconds. */
+  /** Delay in milliseconds. */
   delay: v.optional(v.number(), 0),
-  /** The HTTP status of the answer; without it and without a code the operation only waits. */
+  /** HTTP status of the error. Without `status` and `code` the operation is only delayed. */
   status: v.optional(v.number()),
-  /** What the error tells in `extensions.code`. */
+  /** Value of `extensions.code` in the error. */
   code: v.optional(v.string()),
-  /** How often; without it until the faults are cleared. */
+  /** How many requests are affected; all if it is missing. */
   times: v.optional(v.number(), Infinity),
 })
 
-/** Lets tests see what a slow or failing server does to the app. Only there with TEST_SWITCHES=1. */
+/** Lets tests simulate a slow or failing server. Only available with TEST_SWITCHES=1. */
 export class TestSwitches {
   readonly #faults = new Map<string, v.InferOutput<typeof faultSchema>>()
 
-  /** How late all but the app's own files comes, in milliseconds, whatever else is switched. */
+  /** `delayMs`: delay of all responses except the app's files. */
   constructor(private readonly delayMs: number) {}
 
-  /** The server has done its work; the network takes its time. */
+  /** Simulates a slow network: delays the response after the server has created it. */
   async delayResponse(): Promise<void> {
     if (this.delayMs) await wait(this.delayMs)
   }
@@ -58,7 +58,7 @@ export class TestSwitches {
       },
     },
     {
-      // All tokens given out so far count as expired; refresh tokens stay good.
+      // Makes all existing tokens expire. Refresh tokens stay valid.
       method: 'POST',
       path: '/test/expire-tokens',
       handle: (_request, { accounts, now }) => {
@@ -67,7 +67,7 @@ export class TestSwitches {
       },
     },
     {
-      // The caller's account begins anew with its next request.
+      // Deletes the user of the account. The next request creates a new one.
       method: 'POST',
       path: '/test/reset-user',
       handle: async (request, { accounts, db, photos }) => {

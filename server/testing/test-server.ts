@@ -13,7 +13,10 @@ export interface TestServer extends RunningServer {
   signIn(): Promise<TestClient>
 }
 
-/** A server with a folder of its own that goes with it. */
+/**
+ * Starts a server with its own data folder, which is deleted when the server is closed. An existing `folder`
+ * is kept.
+ */
 export async function startTestServer(
   replacements: Replacements = {},
   folder?: string,
@@ -53,7 +56,7 @@ export class TestClient {
     readonly language = 'en',
   ) {}
 
-  /** The data; throws the first error's code and message. */
+  /** Returns the data, or throws the code and message of the first error. */
   async request<Answer, Variables>(
     operation: Operation<Answer, Variables>,
     variables: Variables,
@@ -67,7 +70,7 @@ export class TestClient {
     return (await (await this.post(query, variables)).json()) as RawResponse
   }
 
-  /** Resolved when the answer begins. */
+  /** Resolves when the response begins. */
   post(query: string, variables?: unknown, signal?: AbortSignal): Promise<Response> {
     return fetch(`${this.url}/graphql`, {
       signal,
@@ -107,7 +110,7 @@ function createPiece(part: string, box: Box): FoundPiece {
   }
 }
 
-/** Finds the same pieces in every photo. */
+/** Finds the same parts in every photo. */
 export function fakeRecogniser(parts: readonly string[]): Recogniser {
   return {
     warmUp: () => {},
@@ -122,7 +125,7 @@ export function fakeRecogniser(parts: readonly string[]): Recogniser {
   }
 }
 
-/** Some lines that say so often "the same eight times again" that drawing them takes minutes. */
+/** Creates an SVG file of a few lines whose nested repetitions take minutes to render. */
 export function createSvgBomb(): Buffer {
   const nestedGroups = [1, 2, 3, 4, 5].map(
     (level) => `<g id="a${level}">${`<use xlink:href="#a${level - 1}"/>`.repeat(8)}</g>`,
@@ -134,7 +137,7 @@ export function createSvgBomb(): Buffer {
   )
 }
 
-/** A PNG of a megabyte, whose packed texts are a thousand times as long. */
+/** Creates a PNG file of one megabyte whose compressed texts are a thousand times as large. */
 export async function createPngBomb(): Promise<Buffer> {
   const image = await sharp({ create: { width: 8, height: 6, channels: 3, background: 'red' } })
     .png()
@@ -144,13 +147,13 @@ export async function createPngBomb(): Promise<Buffer> {
   length.writeUInt32BE(text.length - 4)
   checksum.writeUInt32BE(crc32(text))
   const textChunks = Array.from({ length: 20 }, () => [length, text, checksum]).flat()
-  const headerBytes = 33 // bytes
+  const headerBytes = 33
   return Buffer.concat([image.subarray(0, headerBytes), ...textChunks, image.subarray(headerBytes)])
 }
 
 let photoCount = 0
 
-/** A photo as the app sends it; each is another one. */
+/** Creates a photo as Base64, as the app sends it. Each call returns a different photo. */
 export async function photo(width = 600, height = 800): Promise<string> {
   const number = photoCount++
   const background = { r: (number % 16) * 16, g: (Math.floor(number / 16) % 16) * 16, b: 160 }

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { handleRequests, killSelf } from '../worker-process-child.js'
 
-// Tells its number after so many milliseconds; fewer than none end it.
+// Worker process for tests. Returns its process id after `delayMs`, or crashes if the value is negative.
 handleRequests(async (delayMs) => (delayMs < 0 ? killSelf() : wait(delayMs, process.pid)))
