@@ -9,7 +9,7 @@ const shortTaskSlices = 10
 const waiting = new Map<TimeSlicedTask, () => void>()
 const roundRobin = new RoundRobin()
 let sliceEnd = 0
-/** Whether requests that arrive in the same tick share the current time slice. */
+/** Whether new requests share the current time slice. True until the end of the event loop's current turn. */
 let isSliceShared = false
 
 /**

@@ -6,7 +6,7 @@
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})
 export const killSelf = () => process.kill(process.pid, 'SIGKILL')
 process.on('disconnect', killSelf)
-// The server may have been killed before the line above.
+// The server may have been killed before the listener for "disconnect" was added.
 if (!process.connected) killSelf()
 
 /**

@@ -30,8 +30,7 @@ export class Provider {
     readonly name: ProviderName,
     origin: string,
   ) {
-    // Throws if the settings are invalid. With the local provider instead, users would get the wrong
-    // accounts.
+    // Throws if the settings are invalid, because the local provider would lead users to wrong accounts.
     const { [name]: config } = readConfigOrThrow(services.settings, 'sign-in') ?? {}
     this.#config = config ?? localProvider(services, name, origin)
     this.#authorizationServer = {

@@ -17,8 +17,8 @@ import { Provider } from './providers'
 const signInTtlMs = 15 * 60_000
 
 /**
- * A sign-in that has started but is not complete. Its `state` goes to the provider and comes back with the
- * user.
+ * A sign-in that was started but not completed. The server finds it again by the parameter `state`, which the
+ * provider sends back.
  */
 interface PendingSignIn {
   readonly provider: ProviderName

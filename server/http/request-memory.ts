@@ -45,8 +45,9 @@ export class RequestMemory {
   #checkTimer: NodeJS.Timeout | undefined
 
   /**
-   * `maxAccountBytes`: memory for an account that is the only one. All accounts together may take three times
-   * as much. The fuller the memory, the less each may take, so that there is always room for a new client.
+   * `maxAccountBytes`: memory that an account may take while there are no others. All accounts together may
+   * take three times as much. The fuller the memory, the less each may take, so that there is always room for
+   * a new client.
    */
   constructor(private readonly maxAccountBytes: number) {}
 
@@ -148,7 +149,7 @@ export class RequestMemory {
 
   /**
    * Returns the request to drop: the least recently active one of the address and account that take the most
-   * memory. Small accounts count as equally large.
+   * memory. Differences between small accounts don't count.
    */
   #findEvictionCandidate(): IncomingMessage | undefined {
     let candidate: IncomingMessage | undefined
