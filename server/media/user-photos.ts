@@ -25,9 +25,9 @@ export class UserPhotos {
   }
 
   /**
-   * Also moves photos to the trash that no row has ever referred to: the server may have crashed before
-   * saving the row, or the database is an older backup. `gracePeriodMs`: newer photos stay, because their row
-   * may not be saved yet.
+   * Deletes photos whose last row was deleted. Photos that no row has ever referred to go to the trash
+   * instead: the server may have crashed before saving the row, or the database is an older backup.
+   * `gracePeriodMs`: newer photos stay, because their row may not be saved yet.
    */
   async cleanUp(now: Date, gracePeriodMs: number): Promise<void> {
     await this.removeUnreferenced()
