@@ -24,7 +24,7 @@ export interface Colour {
   readonly transparent: boolean
 }
 
-interface Catalogue {
+interface CatalogueFile {
   parts: {
     number: string
     name: string
@@ -38,7 +38,7 @@ interface Catalogue {
 }
 
 export function readCatalogue(): { parts: Part[]; colours: Colour[] } {
-  const { parts, colours } = readData<Catalogue>('catalogue.json')
+  const { parts, colours } = readData<CatalogueFile>('catalogue.json')
   return {
     parts: parts.map(({ number, name, category, group, width, depth, height }) => ({
       number,
@@ -50,15 +50,15 @@ export function readCatalogue(): { parts: Part[]; colours: Colour[] } {
     })),
     colours: colours.map(({ name, hex, transparent, family }) => ({
       name,
-      rgb: [1, 3, 5].map((at) => parseInt(hex.slice(at, at + 2), 16)) as [number, number, number],
+      rgb: [1, 3, 5].map((start) => parseInt(hex.slice(start, start + 2), 16)) as [number, number, number],
       family,
       transparent,
     })),
   }
 }
 
-function sizeOf(width: number, depth: number, platesHigh: number): string {
+function sizeOf(width: number, depth: number, heightInPlates: number): string {
   const studs = [depth, width].map((length) => Math.max(1, Math.round(length)))
-  const tall = platesHigh > 3 && platesHigh % 3 === 0
-  return (tall ? [...studs, platesHigh / 3] : studs).join('×')
+  const isTall = heightInPlates > 3 && heightInPlates % 3 === 0
+  return (isTall ? [...studs, heightInPlates / 3] : studs).join('×')
 }

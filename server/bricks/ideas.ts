@@ -78,24 +78,28 @@ interface SetFile {
 }
 
 /** Ideas whose ids are among `answers` are secret. */
-export function readIdeas(answers: ReadonlySet<string>): Idea[] {
+export function readIdeas(puzzleIdeaIds: ReadonlySet<string>): Idea[] {
   const sets = readData<SetFile[]>('sets.json')
   const parentOf = new Map(sets.flatMap((set) => set.children.map((child) => [child, ideaId(set.id)])))
   const models = readAllData<ModelFile>('models').map((model) =>
-    fromModel(model, parentOf.get(model.id), answers),
+    ideaFromModel(model, parentOf.get(model.id), puzzleIdeaIds),
   )
-  const bySlug = new Map(models.map((model) => [model.slug, model]))
-  return [...sets.map((set) => fromChildren(set, bySlug)), ...models]
+  const modelsBySlug = new Map(models.map((model) => [model.slug, model]))
+  return [...sets.map((set) => ideaFromSet(set, modelsBySlug)), ...models]
 }
 
 export function ideaId(slug: string): string {
   return stableId(`idea/${slug}`)
 }
 
-function fromModel(model: ModelFile, parent: string | undefined, answers: ReadonlySet<string>): Idea {
+function ideaFromModel(
+  model: ModelFile,
+  parent: string | undefined,
+  puzzleIdeaIds: ReadonlySet<string>,
+): Idea {
   const id = ideaId(model.id)
   const picture = `ideas/${model.id}.webp`
-  const secret = answers.has(id)
+  const secret = puzzleIdeaIds.has(id)
   return {
     id,
     slug: model.id,
@@ -108,11 +112,11 @@ function fromModel(model: ModelFile, parent: string | undefined, answers: Readon
     parent: parent ?? null,
     children: [],
     partCount: model.steps.flat().length,
-    parts: count(model.steps.flat().map((brick) => ({ ...brick, quantity: 1 }))),
+    parts: mergeEqualParts(model.steps.flat().map((brick) => ({ ...brick, quantity: 1 }))),
     pages: [
       ...model.steps.map((step, number) => ({
         number,
-        parts: count(step.map((brick) => ({ ...brick, quantity: 1 }))),
+        parts: mergeEqualParts(step.map((brick) => ({ ...brick, quantity: 1 }))),
         // Who plays finds out by themselves how it is put together.
         picture: secret ? picture : `steps/${model.id}/${String(number + 1).padStart(2, '0')}.webp`,
       })),
@@ -124,7 +128,7 @@ function fromModel(model: ModelFile, parent: string | undefined, answers: Readon
   }
 }
 
-function fromChildren(set: SetFile, models: Map<string, Idea>): Idea {
+function ideaFromSet(set: SetFile, models: Map<string, Idea>): Idea {
   const children = set.children.map((slug) => {
     const child = models.get(slug)
     if (!child) throw new Error(`The set ${set.id} names a model that does not exist: ${slug}`)
@@ -144,7 +148,7 @@ function fromChildren(set: SetFile, models: Map<string, Idea>): Idea {
     parent: null,
     children: children.map((child) => child.id),
     partCount: children.reduce((sum, child) => sum + child.partCount, 0),
-    parts: count(children.flatMap((child) => child.parts)),
+    parts: mergeEqualParts(children.flatMap((child) => child.parts)),
     pages: pages.map((page, number) => ({ ...page, number })),
     picture,
     morePictures: children.map((child) => child.picture),
@@ -153,11 +157,11 @@ function fromChildren(set: SetFile, models: Map<string, Idea>): Idea {
 }
 
 /** Adds up equal parts of equal colour. */
-function count(pieces: readonly PartCount[]): PartCount[] {
-  const found = new Map<string, PartCount>()
+function mergeEqualParts(pieces: readonly PartCount[]): PartCount[] {
+  const counts = new Map<string, PartCount>()
   for (const { part, colour, quantity } of pieces) {
     const key = `${part}/${colour}`
-    found.set(key, { part, colour, quantity: (found.get(key)?.quantity ?? 0) + quantity })
+    counts.set(key, { part, colour, quantity: (counts.get(key)?.quantity ?? 0) + quantity })
   }
-  return [...found.values()]
+  return [...counts.values()]
 }

@@ -5,42 +5,45 @@ import { canBuild } from '../topics/puzzles/puzzle'
 import { world } from './world'
 
 /** Parts with how many of a thousand bricks they are in families' boxes. */
-const parts = Object.entries(common)
+const partFrequencies = Object.entries(common)
 
 /** Handfuls of so many bricks, each out of another family's box. The same ones every time. */
-function draw(handfuls: number, size: number): Map<string, number>[] {
+function drawRandomPiles(count: number, size: number): Map<string, number>[] {
   let seed = size
-  const chance = () => {
+  const random = () => {
     seed = (Math.imul(seed, 1_664_525) + 1_013_904_223) >>> 0
     return (seed + 0.5) / 2 ** 32
   }
-  const normal = () => Math.sqrt(-2 * Math.log(chance())) * Math.cos(2 * Math.PI * chance())
-  return Array.from({ length: handfuls }, () => {
+  const randomNormal = () => Math.sqrt(-2 * Math.log(random())) * Math.cos(2 * Math.PI * random())
+  return Array.from({ length: count }, () => {
     let sum = 0
     // Each family has more of some parts than others have.
-    const box = parts.map(([part, many]) => ({ part, upTo: (sum += many * Math.exp(0.8 * normal())) }))
+    const box = partFrequencies.map(([part, frequency]) => ({
+      part,
+      cumulative: (sum += frequency * Math.exp(0.8 * randomNormal())),
+    }))
     const stock = new Map<string, number>()
-    for (let taken = 0; taken < size; taken++) {
-      const at = chance() * sum
-      const { part } = box.find(({ upTo }) => upTo >= at)!
+    for (let drawn = 0; drawn < size; drawn++) {
+      const position = random() * sum
+      const { part } = box.find(({ cumulative }) => cumulative >= position)!
       stock.set(part, (stock.get(part) ?? 0) + 1)
     }
     return stock
   })
 }
 
-test('a handful suffices for something to build and for puzzles to solve', () => {
+test('a few dozen bricks are usually enough for an idea and for puzzles', () => {
   const { ideas, decks } = world()
-  const open = [...ideas.values()].filter(({ secret }) => !secret)
+  const publicIdeas = [...ideas.values()].filter(({ secret }) => !secret)
   const puzzles = decks.flatMap((deck) => deck.puzzles)
   const shares = Object.fromEntries(
     [20, 30, 50].map((size) => {
-      const found = draw(2000, size).map((stock) => ({
-        idea: open.some((idea) => match(idea, stock, null).count === idea.partCount),
+      const results = drawRandomPiles(2000, size).map((stock) => ({
+        idea: publicIdeas.some((idea) => match(idea, stock, null).count === idea.partCount),
         cards: puzzles.filter((puzzle) => canBuild(puzzle, stock)).length,
       }))
-      const share = (holds: (one: (typeof found)[number]) => boolean) =>
-        Math.round((100 * found.filter(holds).length) / found.length)
+      const share = (condition: (result: (typeof results)[number]) => boolean) =>
+        Math.round((100 * results.filter(condition).length) / results.length)
       return [
         `${size} bricks`,
         {

@@ -11,35 +11,35 @@ import { genres } from './ideas'
 import { colourFamilies, partGroups, themeLogo, world, type PartCount } from './world'
 
 const { parts, colours, ideas, ideaGroups, themes, people, avatars, posts, decks } = world()
-const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
-const size = (pieces: readonly PartCount[]) => pieces.reduce((sum, { quantity }) => sum + quantity, 0)
-const tally = (pieces: readonly PartCount[]) => {
-  const found: Record<string, number> = {}
+const pathOf = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+const countPieces = (pieces: readonly PartCount[]) => pieces.reduce((sum, { quantity }) => sum + quantity, 0)
+const countByPartAndColour = (pieces: readonly PartCount[]) => {
+  const counts: Record<string, number> = {}
   for (const { part, colour, quantity } of pieces)
-    found[`${part} ${colour}`] = (found[`${part} ${colour}`] ?? 0) + quantity
-  return found
+    counts[`${part} ${colour}`] = (counts[`${part} ${colour}`] ?? 0) + quantity
+  return counts
 }
 
 describe('the brick world', () => {
-  it('names parts, colours and ideas with the words that the app knows', () => {
-    const wordsOf = <T>(things: Iterable<T>, word: (thing: T) => string) => new Set([...things].map(word))
-    expect(wordsOf(parts.values(), ({ group }) => group)).toEqual(new Set(partGroups))
-    expect(wordsOf(colours.values(), ({ family }) => family)).toEqual(new Set(colourFamilies))
-    expect(wordsOf(ideas.values(), ({ genre }) => genre)).toEqual(new Set(genres))
-    expect(wordsOf(ideaGroups, ({ genre }) => genre)).toEqual(new Set(genres))
+  it('uses the part groups, colour families and genres that the app knows', () => {
+    const valuesOf = <T>(items: Iterable<T>, word: (item: T) => string) => new Set([...items].map(word))
+    expect(valuesOf(parts.values(), ({ group }) => group)).toEqual(new Set(partGroups))
+    expect(valuesOf(colours.values(), ({ family }) => family)).toEqual(new Set(colourFamilies))
+    expect(valuesOf(ideas.values(), ({ genre }) => genre)).toEqual(new Set(genres))
+    expect(valuesOf(ideaGroups, ({ genre }) => genre)).toEqual(new Set(genres))
   })
 
-  it('names parts and colours so that the app can say them in every language', () => {
+  it('has names of parts and colours that the app can translate', () => {
     const groups = [...parts.values()].flatMap(({ name, category, group }) => [name, category, group])
     for (const name of new Set([...groups, ...[...colours.values()].map(({ name }) => name)]))
       expect(translateName(name, 'ru'), name).toMatch(/[а-я]|^Technic$/i)
   })
 
-  it('lists for every idea exactly the parts that its pages use', () => {
+  it('lists exactly the parts that the pages of an idea add up to', () => {
     for (const idea of ideas.values()) {
       const used = idea.pages.flatMap((page) => page.parts)
-      expect(tally(used), idea.slug).toEqual(tally(idea.parts))
-      expect(size(idea.parts), idea.slug).toBe(idea.partCount)
+      expect(countByPartAndColour(used), idea.slug).toEqual(countByPartAndColour(idea.parts))
+      expect(countPieces(idea.parts), idea.slug).toBe(idea.partCount)
       for (const { part, colour } of idea.parts)
         expect([parts.has(part), colours.has(colour)], `${idea.slug}: ${part} ${colour}`).toEqual([
           true,
@@ -48,7 +48,7 @@ describe('the brick world', () => {
     }
   })
 
-  it('holds together: sets, authors, posts and puzzles name what exists', () => {
+  it('refers only to existing themes, users and ideas', () => {
     const names = new Set(people.map(({ username }) => username))
     const themeNames = new Set(themes.map(({ name }) => name))
     const setNumbers = [...ideas.values()].flatMap(({ set }) => (set ? [set.number] : []))
@@ -72,13 +72,13 @@ describe('the brick world', () => {
     }
   })
 
-  it('has a picture of its own for everything that it shows', () => {
+  it('has a different picture for everything it shows', () => {
     const coloured = [...ideas.values()].flatMap((idea) =>
       [idea.parts, ...idea.pages.map((page) => page.parts)].flatMap((pieces) =>
         sumByPartNumber(pieces).map(({ picture }) => picture!),
       ),
     )
-    const named = new Set([
+    const paths = new Set([
       ...avatars,
       ...[...parts.values(), ...people, ...posts].map(({ picture }) => picture),
       ...themes.flatMap((theme) => supportedLanguageCodes.map((language) => themeLogo(theme, language))),
@@ -86,24 +86,24 @@ describe('the brick world', () => {
       ...decks.flatMap(({ puzzles }) => puzzles.flatMap(({ back }) => [back.active, back.inactive])),
       ...coloured,
     ])
-    for (const { picture } of [...ideaGroups, ...themes]) expect(named).toContain(picture)
+    for (const { picture } of [...ideaGroups, ...themes]) expect(paths).toContain(picture)
 
-    const missing = [...named].filter((path) => !existsSync(at(`../pictures/${path}`)))
+    const missing = [...paths].filter((path) => !existsSync(pathOf(`../pictures/${path}`)))
     expect(missing).toEqual([])
-    const shown = new Map<string, string>()
-    const repeated = [...named].filter((path) => {
-      const content = readFileSync(at(`../pictures/${path}`), 'base64')
-      const isKnown = shown.has(content)
-      shown.set(content, path)
-      return isKnown
+    const pathsByContent = new Map<string, string>()
+    const repeated = [...paths].filter((path) => {
+      const content = readFileSync(pathOf(`../pictures/${path}`), 'base64')
+      const isRepeated = pathsByContent.has(content)
+      pathsByContent.set(content, path)
+      return isRepeated
     })
     expect(repeated).toEqual([])
   })
 
   it.skipIf(spawnSync('python3', ['--version']).status !== 0)(
-    'has only models that can be built',
+    'only has models that can be built',
     () => {
-      const { status, stdout } = spawnSync('python3', [at('../../tools/studio/check.py')], {
+      const { status, stdout } = spawnSync('python3', [pathOf('../../tools/studio/check.py')], {
         encoding: 'utf8',
       })
       expect(stdout.split('\n').filter((line) => line && !line.includes(': ok;'))).toEqual([])
@@ -113,32 +113,32 @@ describe('the brick world', () => {
   )
 })
 
-describe('a pile', () => {
+describe('a photographed pile', () => {
   const recogniser = createRecogniser()
   afterAll(() => recogniser.close())
   const samples = ['01', '02', '03', '04', 'demo']
   const recognised = new Map<string, ReturnType<typeof recogniser.recognise>>()
   beforeAll(() => {
     for (const name of samples)
-      recognised.set(name, recogniser.recognise(readFileSync(at(`samples/${name}.jpg`))))
+      recognised.set(name, recogniser.recognise(readFileSync(pathOf(`samples/${name}.jpg`))))
   })
 
-  const find = (pieces: readonly { part: string }[]) => {
+  const findBuildable = (pieces: readonly { part: string }[]) => {
     const stock = new Map<string, number>()
     for (const { part } of pieces) stock.set(part, (stock.get(part) ?? 0) + 1)
-    const open = [...ideas.values()].filter(({ secret }) => !secret)
+    const publicIdeas = [...ideas.values()].filter(({ secret }) => !secret)
     return {
-      ideas: open.filter((idea) => match(idea, stock, 'DRAFT').count >= idea.partCount * 0.8),
+      ideas: publicIdeas.filter((idea) => match(idea, stock, 'DRAFT').count >= idea.partCount * 0.8),
       puzzles: decks.flatMap(({ puzzles }) => puzzles).filter((puzzle) => canBuild(puzzle, stock)),
     }
   }
 
   it.each(samples)(
-    'gives ideas and puzzles, as it is and as it is recognised: %s',
+    'offers ideas and puzzles for its true pieces and for the recognised ones: %s',
     async (name) => {
-      const { pieces } = JSON.parse(readFileSync(at(`samples/${name}.json`), 'utf8'))
+      const { pieces } = JSON.parse(readFileSync(pathOf(`samples/${name}.json`), 'utf8'))
       for (const pile of [pieces, await recognised.get(name)!]) {
-        const found = find(pile)
+        const found = findBuildable(pile)
         expect(found.ideas.length).toBeGreaterThanOrEqual(10)
         expect(found.puzzles.length).toBeGreaterThanOrEqual(4)
       }
@@ -146,8 +146,10 @@ describe('a pile', () => {
     60_000,
   )
 
-  it('of ours, for a first try, gives larger models too', async () => {
-    const larger = find(await recognised.get('demo')!).ideas.filter(({ partCount }) => partCount > 20)
+  it('offers larger models too for the demo photo', async () => {
+    const larger = findBuildable(await recognised.get('demo')!).ideas.filter(
+      ({ partCount }) => partCount > 20,
+    )
     expect(larger.length).toBeGreaterThanOrEqual(3)
   }, 60_000)
 })

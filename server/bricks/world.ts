@@ -41,12 +41,12 @@ export function themeLogo({ id }: Theme, language: LanguageCode): string {
   return `themes/${id}-${language}.webp`
 }
 
-let loaded: World | undefined
+let cachedWorld: World | undefined
 
 /** Read at the first call. Parts go by number, colours by name, ideas by id. */
 export function world(): World {
-  loaded ??= read()
-  return loaded
+  cachedWorld ??= readWorld()
+  return cachedWorld
 }
 
 /** Of a person of the brick world. A user may have taken the name before that person came. */
@@ -54,14 +54,14 @@ export function personId(username: string): string {
   return world().people.find((person) => person.username === username)!.id
 }
 
-function read(): World {
+function readWorld(): World {
   const { parts, colours } = readCatalogue()
   const decks = readDecks()
-  const answers = new Set(decks.flatMap(({ puzzles }) => puzzles.map(({ ideaId }) => ideaId)))
+  const puzzleIdeaIds = new Set(decks.flatMap(({ puzzles }) => puzzles.map(({ ideaId }) => ideaId)))
   return {
     parts: new Map(parts.map((part) => [part.number, part])),
     colours: new Map(colours.map((colour) => [colour.name, colour])),
-    ideas: new Map(readIdeas(answers).map((idea) => [idea.id, idea])),
+    ideas: new Map(readIdeas(puzzleIdeaIds).map((idea) => [idea.id, idea])),
     ideaGroups: readData<IdeaGroup[]>('idea-groups.json'),
     themes: readData<Theme[]>('themes.json'),
     people: readPeople(),

@@ -16,17 +16,17 @@ interface Piece {
   readonly visible: number
 }
 
-const figures = {
+const metrics = {
   found: { title: 'found', target: 95 },
   family: { title: 'colour family', target: 90 },
   colour: { title: 'exact colour', target: undefined },
-  first: { title: 'part first', target: 60 },
-  five: { title: 'among five', target: 85 },
+  first: { title: 'part (top 1)', target: 60 },
+  five: { title: 'part (top 5)', target: 85 },
 } as const
-type Figure = keyof typeof figures
-type Count = Record<Figure | 'pieces' | 'false' | 'told', number>
+type Metric = keyof typeof metrics
+type Counts = Record<Metric | 'pieces' | 'false' | 'detected', number>
 
-const nothing = (): Count => ({
+const zeroCounts = (): Counts => ({
   pieces: 0,
   found: 0,
   family: 0,
@@ -34,9 +34,9 @@ const nothing = (): Count => ({
   first: 0,
   five: 0,
   false: 0,
-  told: 0,
+  detected: 0,
 })
-const folder = (name: string) => {
+const photosIn = (name: string) => {
   const path = fileURLToPath(new URL(name, import.meta.url))
   return readdirSync(path)
     .filter((file) => /^\d+\.(?:jpg|webp)$/.test(file)) // the demo was chosen for being recognised well
@@ -45,10 +45,10 @@ const folder = (name: string) => {
 }
 const families = new Map(readCatalogue().colours.map(({ name, family }) => [name, family]))
 /** Which part was taken for which, and how often. */
-const mistaken = new Map<string, number>()
+const mistakes = new Map<string, number>()
 /** How sure it was of a name, and whether that was right. */
-const named: { readonly score: number; readonly isRight: boolean }[] = []
-const percent = (part: number, all: number) => `${((100 * part) / Math.max(1, all)).toFixed(1)} %`
+const firstSuggestions: { readonly score: number; readonly isCorrect: boolean }[] = []
+const percent = (count: number, total: number) => `${((100 * count) / Math.max(1, total)).toFixed(1)} %`
 
 /** The truth lies beside the photo, under the same name. */
 function readTruth(photo: string): { pieces: Piece[]; hidden: Piece[] } {
@@ -57,145 +57,158 @@ function readTruth(photo: string): { pieces: Piece[]; hidden: Piece[] } {
     mostlyHidden?: Piece[]
   }
   const all = [...truth.pieces, ...(truth.mostlyHidden ?? [])]
-  const half = (piece: Piece) => piece.visible >= 0.5
-  return { pieces: all.filter(half), hidden: all.filter((piece) => !half(piece)) }
+  const isHalfVisible = (piece: Piece) => piece.visible >= 0.5
+  return { pieces: all.filter(isHalfVisible), hidden: all.filter((piece) => !isHalfVisible(piece)) }
 }
 
 /** Each piece counts for one find at most, the best fitting first. Finding one that is mostly hidden is neither right nor wrong. */
-function compare(photo: string, found: readonly FoundPiece[]): Count {
+function compare(photo: string, detected: readonly FoundPiece[]): Counts {
   const { pieces, hidden } = readTruth(photo)
   const pairs = [...pieces, ...hidden]
     .flatMap((piece) =>
-      found.map((find) => ({ piece, find, shared: intersectionOverUnion(piece.box, find.box) })),
+      detected.map((detection) => ({
+        piece,
+        detection,
+        overlap: intersectionOverUnion(piece.box, detection.box),
+      })),
     )
-    .filter(({ shared }) => shared >= 0.5)
-    .sort((a, b) => b.shared - a.shared)
-  const match = new Map<Piece, FoundPiece>()
-  const taken = new Set<FoundPiece>()
-  for (const { piece, find } of pairs) {
-    if (match.has(piece) || taken.has(find)) continue
-    match.set(piece, find)
-    taken.add(find)
+    .filter(({ overlap }) => overlap >= 0.5)
+    .sort((a, b) => b.overlap - a.overlap)
+  const matches = new Map<Piece, FoundPiece>()
+  const matched = new Set<FoundPiece>()
+  for (const { piece, detection } of pairs) {
+    if (matches.has(piece) || matched.has(detection)) continue
+    matches.set(piece, detection)
+    matched.add(detection)
   }
-  const count = nothing()
-  count.pieces = pieces.length
-  count.told = found.length
-  count.false = found.length - taken.size
-  for (const find of found) if (!taken.has(find)) named.push({ score: find.score, isRight: false })
+  const counts = zeroCounts()
+  counts.pieces = pieces.length
+  counts.detected = detected.length
+  counts.false = detected.length - matched.size
+  for (const detection of detected)
+    if (!matched.has(detection)) firstSuggestions.push({ score: detection.score, isCorrect: false })
   for (const piece of pieces) {
-    const find = match.get(piece)
-    if (!find) continue
-    count.found++
-    if (find.family === families.get(piece.colour)) count.family++
-    if (find.colour === piece.colour) count.colour++
-    named.push({ score: find.score, isRight: find.part === piece.part })
-    if (find.part === piece.part) count.first++
+    const detection = matches.get(piece)
+    if (!detection) continue
+    counts.found++
+    if (detection.family === families.get(piece.colour)) counts.family++
+    if (detection.colour === piece.colour) counts.colour++
+    firstSuggestions.push({ score: detection.score, isCorrect: detection.part === piece.part })
+    if (detection.part === piece.part) counts.first++
     else {
-      const mistake = `${piece.part} for ${find.part}`
-      mistaken.set(mistake, (mistaken.get(mistake) ?? 0) + 1)
+      const mistake = `${detection.part} instead of ${piece.part}`
+      mistakes.set(mistake, (mistakes.get(mistake) ?? 0) + 1)
     }
-    if (find.suggestions.some(({ part }) => part === piece.part)) count.five++
+    if (detection.suggestions.some(({ part }) => part === piece.part)) counts.five++
   }
-  return count
+  return counts
 }
 
-const row = (name: string, cells: readonly string[]) =>
+const printRow = (name: string, cells: readonly string[]) =>
   console.log(name.padEnd(24) + cells.map((cell) => cell.padStart(14)).join(''))
-const show = (name: string, count: Count) =>
-  row(name, [
-    String(count.pieces),
-    ...(Object.keys(figures) as Figure[]).map((figure) => percent(count[figure], count.pieces)),
-    percent(count.false, count.told),
+const printCounts = (name: string, counts: Counts) =>
+  printRow(name, [
+    String(counts.pieces),
+    ...(Object.keys(metrics) as Metric[]).map((metric) => percent(counts[metric], counts.pieces)),
+    percent(counts.false, counts.detected),
   ])
 
 /** Whether it is right as often as it is sure. */
-function showSureness(): void {
+function printAccuracyByConfidence(): void {
   const bounds = [0, 0.3, 0.5, 0.7, 0.9, 1.01]
   const groups = bounds.slice(1).map((end, i) => ({
     title: `${100 * bounds[i]!} to ${Math.min(100, 100 * end)} %`,
-    names: named.filter(({ score }) => score >= bounds[i]! && score < end),
+    suggestions: firstSuggestions.filter(({ score }) => score >= bounds[i]! && score < end),
   }))
-  row(
-    'so sure of the name',
+  printRow(
+    'confidence',
     groups.map(({ title }) => title),
   )
-  row(
+  printRow(
     'pieces',
-    groups.map(({ names }) => String(names.length)),
+    groups.map(({ suggestions }) => String(suggestions.length)),
   )
-  row(
-    'right',
-    groups.map(({ names }) => percent(names.filter(({ isRight }) => isRight).length, names.length)),
+  printRow(
+    'correct',
+    groups.map(({ suggestions }) =>
+      percent(suggestions.filter(({ isCorrect }) => isCorrect).length, suggestions.length),
+    ),
   )
-  named.length = 0
+  firstSuggestions.length = 0
 }
 
 /** The same photo taken again: from so much higher, and with the phone turned by so many degrees. */
-const again = { 'from higher': [1.11, 0], 'a little turned': [1, 5] } as const
+const retakes = { 'from higher up': [1.11, 0], 'slightly rotated': [1, 5] } as const
 
 /** How many pieces keep their first name when the photo is taken again. */
-async function countSame(
+async function countSameNames(
   photo: Buffer,
-  found: readonly FoundPiece[],
-  [higher, degrees]: readonly [number, number],
+  detected: readonly FoundPiece[],
+  [distanceFactor, degrees]: readonly [number, number],
 ) {
   const { width, height } = await sharp(photo).metadata()
   const { dominant: background } = await sharp(photo).stats()
-  const [across, along] = [(width * (higher - 1)) / 2, (height * (higher - 1)) / 2].map(Math.round) as [
-    number,
-    number,
-  ]
+  const [marginX, marginY] = [(width * (distanceFactor - 1)) / 2, (height * (distanceFactor - 1)) / 2].map(
+    Math.round,
+  ) as [number, number]
   const wider = await sharp(photo)
-    .extend({ left: across, right: across, top: along, bottom: along, background })
+    .extend({ left: marginX, right: marginX, top: marginY, bottom: marginY, background })
     .toBuffer()
-  const taken = await sharp(wider)
+  const retake = await sharp(wider)
     .rotate(degrees, { background })
     .jpeg()
     .toBuffer({ resolveWithObject: true })
   const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)]
-  const middle = ({ left, right, top, bottom }: Box, { width, height }: { width: number; height: number }) =>
-    [((left + right - 1) / 2) * width, ((top + bottom - 1) / 2) * height] as const
-  const others = await recognise(taken.data)
-  return found.filter((piece) => {
-    const [x, y] = middle(piece.box, { width, height })
-    const near = others
+  const offsetFromCentre = (
+    { left, right, top, bottom }: Box,
+    { width, height }: { width: number; height: number },
+  ) => [((left + right - 1) / 2) * width, ((top + bottom - 1) / 2) * height] as const
+  const foundAgain = await recognise(retake.data)
+  return detected.filter((piece) => {
+    const [x, y] = offsetFromCentre(piece.box, { width, height })
+    const nearest = foundAgain
       .map((other) => {
-        const [u, v] = middle(other.box, taken.info)
-        return { other, far: Math.hypot(u - (cos * x - sin * y), v - (sin * x + cos * y)) }
+        const [u, v] = offsetFromCentre(other.box, retake.info)
+        return { other, distance: Math.hypot(u - (cos * x - sin * y), v - (sin * x + cos * y)) }
       })
-      .sort((a, b) => a.far - b.far)[0]
+      .sort((a, b) => a.distance - b.distance)[0]
     const size = Math.min(
       (piece.box.right - piece.box.left) * width,
       (piece.box.bottom - piece.box.top) * height,
     )
-    return near && near.far < size / 3 && near.other.part === piece.part
+    return nearest && nearest.distance < size / 3 && nearest.other.part === piece.part
   }).length
 }
 
-async function measure(title: string, photos: readonly string[]): Promise<void> {
-  const all = nothing()
-  row(title, ['pieces', ...Object.values(figures).map((figure) => figure.title), 'false finds'])
-  const same = Object.keys(again).map(() => 0)
+async function measure(heading: string, photos: readonly string[]): Promise<void> {
+  const totals = zeroCounts()
+  printRow(heading, ['pieces', ...Object.values(metrics).map((metric) => metric.title), 'false finds'])
+  const sameNameCounts = Object.keys(retakes).map(() => 0)
   for (const photo of photos) {
     const content = readFileSync(photo)
-    const found = await recognise(content)
-    for (const [i, way] of Object.values(again).entries()) same[i]! += await countSame(content, found, way)
-    const count = compare(photo, found)
-    for (const key of Object.keys(all) as (keyof Count)[]) all[key] += count[key]
-    show(photo.split('/').at(-1)!, count)
+    const detected = await recognise(content)
+    for (const [i, retake] of Object.values(retakes).entries())
+      sameNameCounts[i]! += await countSameNames(content, detected, retake)
+    const counts = compare(photo, detected)
+    for (const key of Object.keys(totals) as (keyof Counts)[]) totals[key] += counts[key]
+    printCounts(photo.split('/').at(-1)!, counts)
   }
-  show('all', all)
-  row('target', [
+  printCounts('all', totals)
+  printRow('target', [
     '',
-    ...Object.values(figures).map(({ target }) => (target ? `${target} %` : '')),
+    ...Object.values(metrics).map(({ target }) => (target ? `${target} %` : '')),
     'under 5 %',
   ])
-  const often = [...mistaken].sort((a, b) => b[1] - a[1]).slice(0, 8)
-  console.log(`most often taken ${often.map(([mistake, times]) => `${mistake} (${times})`).join(', ')}`)
-  mistaken.clear()
-  showSureness()
-  const kept = Object.keys(again).map((way, i) => `${way} ${percent(same[i]!, all.told)}`)
-  console.log(`keep their name when the photo is taken again ${kept.join(', ')} (target: 90 %)\n`)
+  const frequentMistakes = [...mistakes].sort((a, b) => b[1] - a[1]).slice(0, 8)
+  console.log(
+    `most frequent mistakes: ${frequentMistakes.map(([mistake, times]) => `${mistake} (${times})`).join(', ')}`,
+  )
+  mistakes.clear()
+  printAccuracyByConfidence()
+  const shares = Object.keys(retakes).map(
+    (name, i) => `${name} ${percent(sameNameCounts[i]!, totals.detected)}`,
+  )
+  console.log(`same part when the photo is taken again: ${shares.join(', ')} (target: 90 %)\n`)
 }
 
 const recogniser = createRecogniser()
@@ -208,13 +221,13 @@ async function recognise(photo: Buffer): Promise<FoundPiece[]> {
   return recogniser.recognise(await pictures.readPhoto(path))
 }
 
-const own = process.argv.slice(2)
-if (own.length > 0) await measure('your photos', own)
+const ownPhotos = process.argv.slice(2)
+if (ownPhotos.length > 0) await measure('your photos', ownPhotos)
 else {
-  await measure('samples', folder('../samples/'))
-  await measure('other piles', folder('../../../tools/recognition/piles/'))
+  await measure('samples', photosIn('../samples/'))
+  await measure('other piles', photosIn('../../../tools/recognition/piles/'))
   const pieces = (photo: string) => readTruth(photo).pieces.length
-  const [fullest] = folder('../samples/').sort((a, b) => pieces(b) - pieces(a))
+  const [fullest] = photosIn('../samples/').sort((a, b) => pieces(b) - pieces(a))
   const large = await sharp(fullest!).resize(3000, 4000).jpeg().toBuffer()
   const times = []
   for (let i = 0; i < 5; i++) {

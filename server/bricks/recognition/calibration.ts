@@ -2,8 +2,8 @@ import type { Detection } from './detect'
 import type { Network } from './networks'
 import { cropRotated, type ImagePyramid } from './image-pyramid'
 
-const size = 48 // of the picture in which the scaler sees a piece
-const steps = 48 // lengths that it tells apart, evenly in the logarithm
+const inputSize = 48 // of the picture in which the scaler sees a piece
+const lengthSteps = 48 // lengths that it tells apart, evenly in the logarithm
 const minStuds = 0.35 // studs
 const maxStuds = 14
 
@@ -22,8 +22,8 @@ export function relativePosition(
   { x, y }: { readonly x: number; readonly y: number },
   [{ width, height }]: ImagePyramid,
 ) {
-  const long = Math.max(width, height)
-  return [(x - width / 2) / long, (y - height / 2) / long] as const
+  const longSide = Math.max(width, height)
+  return [(x - width / 2) / longSide, (y - height / 2) / longSide] as const
 }
 
 /** The logarithm of how much longer a stud looks at a place than in the middle. */
@@ -33,81 +33,97 @@ export function logScaleAt([across, down]: readonly [number, number], slope: Cal
 
 export async function calibrate(
   scaler: Network,
-  view: ImagePyramid,
+  pyramid: ImagePyramid,
   pieces: readonly Detection[],
 ): Promise<Calibration> {
-  const channel = (k: 0 | 1 | 2) => median(pieces.map((piece) => piece.whitePoint[k]))
-  const whitePoint = [channel(0), channel(1), channel(2)] as const
+  const medianOfChannel = (k: 0 | 1 | 2) => median(pieces.map((piece) => piece.whitePoint[k]))
+  const whitePoint = [medianOfChannel(0), medianOfChannel(1), medianOfChannel(2)] as const
   const slope = measureSlope(
-    pieces.map((piece) => [...relativePosition(piece, view), Math.log(piece.pitch)] as const),
+    pieces.map((piece) => [...relativePosition(piece, pyramid), Math.log(piece.pitch)] as const),
   )
-  return { whitePoint, slope, pitch: await measurePitch(scaler, view, pieces, whitePoint, slope) }
+  return { whitePoint, slope, pitch: await measurePitch(scaler, pyramid, pieces, whitePoint, slope) }
 }
 
-type Spot = readonly [across: number, down: number, pitch: number]
+type PitchSample = readonly [across: number, down: number, pitch: number]
 
 /** The plane that fits best, found again without what lies far from it. Small slopes are mostly chance and made smaller. */
-function measureSlope(all: readonly Spot[]): Calibration['slope'] {
-  let spots = all
+function measureSlope(samples: readonly PitchSample[]): Calibration['slope'] {
+  let inliers = samples
   let slope: [number, number] = [0, 0]
   for (const _ of [1, 2]) {
-    const mean = ([0, 1, 2] as const).map((k) => sum(spots.map((spot) => spot[k])) / spots.length)
-    const apart = spots.map((spot) => spot.map((value, k) => value - mean[k]!) as unknown as Spot)
-    const both = (i: 0 | 1 | 2, k: 0 | 1 | 2) => sum(apart.map((spot) => spot[i] * spot[k]))
-    const [a, b, c, right, down] = [both(0, 0) + 0.3, both(0, 1), both(1, 1) + 0.3, both(0, 2), both(1, 2)]
-    slope = [(c * right - b * down) / (a * c - b * b), (a * down - b * right) / (a * c - b * b)]
-    const off = apart.map(([across, along, pitch]) => Math.abs(pitch - logScaleAt([across, along], slope)))
-    const far = (2.5 * sum(off)) / off.length
-    spots = spots.filter((_, i) => off[i]! <= far)
+    const mean = ([0, 1, 2] as const).map((k) => sum(inliers.map((sample) => sample[k])) / inliers.length)
+    const deviations = inliers.map(
+      (sample) => sample.map((value, k) => value - mean[k]!) as unknown as PitchSample,
+    )
+    const sumOfProducts = (i: 0 | 1 | 2, k: 0 | 1 | 2) =>
+      sum(deviations.map((sample) => sample[i] * sample[k]))
+    const [xx, xy, yy, xPitch, yPitch] = [
+      sumOfProducts(0, 0) + 0.3,
+      sumOfProducts(0, 1),
+      sumOfProducts(1, 1) + 0.3,
+      sumOfProducts(0, 2),
+      sumOfProducts(1, 2),
+    ]
+    slope = [
+      (yy * xPitch - xy * yPitch) / (xx * yy - xy * xy),
+      (xx * yPitch - xy * xPitch) / (xx * yy - xy * xy),
+    ]
+    const errors = deviations.map(([across, along, pitch]) =>
+      Math.abs(pitch - logScaleAt([across, along], slope)),
+    )
+    const maxError = (2.5 * sum(errors)) / errors.length
+    inliers = inliers.filter((_, i) => errors[i]! <= maxError)
   }
-  const steep = slope[0] ** 2 + slope[1] ** 2
-  return [(slope[0] * steep) / (steep + 0.05), (slope[1] * steep) / (steep + 0.05)]
+  const steepness = slope[0] ** 2 + slope[1] ** 2
+  return [(slope[0] * steepness) / (steepness + 0.05), (slope[1] * steepness) / (steepness + 0.05)]
 }
 
 /** Each piece says how many studs long it may be; the distance between studs on which most agree is taken. */
 async function measurePitch(
   scaler: Network,
-  view: ImagePyramid,
+  pyramid: ImagePyramid,
   pieces: readonly Detection[],
   whitePoint: Calibration['whitePoint'],
   slope: Calibration['slope'],
 ): Promise<number> {
   if (pieces.length === 0) return 0
-  const bytes = size * size * 3
-  const pictures = new Uint8Array(pieces.length * bytes)
+  const bytesPerPicture = inputSize * inputSize * 3
+  const pictures = new Uint8Array(pieces.length * bytesPerPicture)
   pieces.forEach((piece, i) =>
     cropRotated(
-      view,
+      pyramid,
       piece,
       piece.angle,
       piece.length * 1.25,
-      size,
-      pictures.subarray(i * bytes, (i + 1) * bytes),
+      inputSize,
+      pictures.subarray(i * bytesPerPicture, (i + 1) * bytesPerPicture),
     ),
   )
   const { lengths } = await scaler({
-    pictures: [pictures, pieces.length, size, size, 3],
+    pictures: [pictures, pieces.length, inputSize, inputSize, 3],
     light: [Float32Array.from(whitePoint), 3],
   })
-  const here = pieces.map((piece) => logScaleAt(relativePosition(piece, view), slope))
-  const guess = median(pieces.map((piece, i) => Math.log(piece.pitch) - here[i]!))
+  const logScales = pieces.map((piece) => logScaleAt(relativePosition(piece, pyramid), slope))
+  const guess = median(pieces.map((piece, i) => Math.log(piece.pitch) - logScales[i]!))
   let best = { agreement: -Infinity, pitch: 0 }
-  for (let log = guess - 1; log < guess + 1; log += 0.01) {
-    let agreement = -(((log - guess) / 0.4) ** 2) / 2
+  for (let logPitch = guess - 1; logPitch < guess + 1; logPitch += 0.01) {
+    let agreement = -(((logPitch - guess) / 0.4) ** 2) / 2
     pieces.forEach((piece, i) => {
-      const studs = Math.log(piece.length / minStuds) - log - here[i]!
-      const step = (studs / Math.log(maxStuds / minStuds)) * (steps - 1)
-      agreement += Math.log(0.01 + between(lengths!.subarray(i * steps, (i + 1) * steps), step))
+      const logStuds = Math.log(piece.length / minStuds) - logPitch - logScales[i]!
+      const step = (logStuds / Math.log(maxStuds / minStuds)) * (lengthSteps - 1)
+      agreement += Math.log(
+        0.01 + interpolate(lengths!.subarray(i * lengthSteps, (i + 1) * lengthSteps), step),
+      )
     })
-    if (agreement > best.agreement) best = { agreement, pitch: Math.exp(log) }
+    if (agreement > best.agreement) best = { agreement, pitch: Math.exp(logPitch) }
   }
   return best.pitch
 }
 
-function between(shares: Float32Array, place: number): number {
-  const at = Math.max(0, Math.min(shares.length - 1.001, place))
-  const below = Math.floor(at)
-  return shares[below]! * (below + 1 - at) + shares[below + 1]! * (at - below)
+function interpolate(values: Float32Array, position: number): number {
+  const clamped = Math.max(0, Math.min(values.length - 1.001, position))
+  const lower = Math.floor(clamped)
+  return values[lower]! * (lower + 1 - clamped) + values[lower + 1]! * (clamped - lower)
 }
 
 const sum = (values: readonly number[]) => values.reduce((a, b) => a + b, 0)

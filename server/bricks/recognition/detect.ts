@@ -18,57 +18,62 @@ export interface Detection extends BoundingBox {
   readonly whitePoint: readonly [number, number, number]
 }
 
-const channels = 15 // numbers that it says of a spot
+const channelCount = 15 // numbers that it says of a spot
 export const minConfidence = 0.35 // less finds more pieces, and more that are none
 const maxOverlap = 0.6
 const maxTypicalLength = 240 // pixels: when most pieces look longer, the finder sees more of them from further away
 
 export async function detectPieces(
   finder: Network,
-  view: ImagePyramid,
+  pyramid: ImagePyramid,
   threshold: number,
 ): Promise<Detection[]> {
-  const [photo, half, quarter] = view
-  const found = await runDetector(finder, photo, half!, threshold)
-  const typical = found.map(({ length }) => length).sort((a, b) => a - b)[found.length >> 1] ?? Infinity
-  return quarter && typical > maxTypicalLength ? runDetector(finder, photo, quarter, threshold) : found
+  const [photo, half, quarter] = pyramid
+  const detections = await runDetector(finder, photo, half!, threshold)
+  const medianLength =
+    detections.map(({ length }) => length).sort((a, b) => a - b)[detections.length >> 1] ?? Infinity
+  return quarter && medianLength > maxTypicalLength
+    ? runDetector(finder, photo, quarter, threshold)
+    : detections
 }
 
 async function runDetector(
   finder: Network,
   photo: Pixels,
-  shown: Pixels,
+  input: Pixels,
   threshold: number,
 ): Promise<Detection[]> {
-  const { seen } = await finder({ photo: [shown.data.slice(), shown.height, shown.width, 3] })
-  const across = shown.width / 4 // it speaks of fields of 4 × 4 pixels
-  const cell = photo.width / across
-  const found: Detection[] = []
-  for (let at = 0; at < seen!.length; at += channels) {
-    if (seen![at]! < threshold) continue
-    const spot = at / channels
-    const said = seen!.subarray(at, at + channels)
-    found.push(decodeDetection(said, Math.floor(spot / across), spot % across, cell, photo))
+  const { seen: output } = await finder({ photo: [input.data.slice(), input.height, input.width, 3] })
+  const columnCount = input.width / 4 // it speaks of fields of 4 × 4 pixels
+  const cellSize = photo.width / columnCount
+  const detections: Detection[] = []
+  for (let offset = 0; offset < output!.length; offset += channelCount) {
+    if (output![offset]! < threshold) continue
+    const cell = offset / channelCount
+    const values = output!.subarray(offset, offset + channelCount)
+    detections.push(
+      decodeDetection(values, Math.floor(cell / columnCount), cell % columnCount, cellSize, photo),
+    )
   }
-  found.sort((a, b) => b.confidence - a.confidence)
-  const kept: Detection[] = []
-  for (const piece of found)
-    if (!kept.some((other) => intersectionOverUnion(piece, other) > maxOverlap)) kept.push(piece)
-  return kept
+  detections.sort((a, b) => b.confidence - a.confidence)
+  const distinct: Detection[] = []
+  for (const piece of detections)
+    if (!distinct.some((other) => intersectionOverUnion(piece, other) > maxOverlap)) distinct.push(piece)
+  return distinct
 }
 
 function decodeDetection(
-  seen: Float32Array,
+  values: Float32Array,
   row: number,
   column: number,
-  cell: number,
+  cellSize: number,
   photo: Pixels,
 ): Detection {
-  const read = (channel: number) => seen[channel]!
-  const x = (column + 0.5 + read(1)) * cell
-  const y = (row + 0.5 + read(2)) * cell
-  const halfWidth = 4 * cell * Math.exp(read(3))
-  const halfHeight = 4 * cell * Math.exp(read(4))
+  const read = (channel: number) => values[channel]!
+  const x = (column + 0.5 + read(1)) * cellSize
+  const y = (row + 0.5 + read(2)) * cellSize
+  const halfWidth = 4 * cellSize * Math.exp(read(3))
+  const halfHeight = 4 * cellSize * Math.exp(read(4))
   return {
     confidence: read(0),
     x,
@@ -77,29 +82,29 @@ function decodeDetection(
     top: Math.max(0, y - halfHeight),
     right: Math.min(photo.width, x + halfWidth),
     bottom: Math.min(photo.height, y + halfHeight),
-    length: 8 * cell * Math.exp(read(5)),
-    breadth: 8 * cell * Math.exp(read(6)),
-    angle: direction([read(8), read(9)], [read(10), read(11)]),
-    pitch: 4 * cell * Math.exp(read(7)),
+    length: 8 * cellSize * Math.exp(read(5)),
+    breadth: 8 * cellSize * Math.exp(read(6)),
+    angle: combineDirections([read(8), read(9)], [read(10), read(11)]),
+    pitch: 4 * cellSize * Math.exp(read(7)),
     whitePoint: [read(12), read(13), read(14)],
   }
 }
 
 /** `long` knows roughly where the length lies, `edge` exactly how the edges lie, but not which is the long one. */
-function direction(long: [number, number], edge: [number, number]): number {
-  const rough = Math.atan2(long[1], long[0]) / 2
-  if (Math.hypot(...edge) < 0.25) return rough
-  const exact = Math.atan2(edge[1], edge[0]) / 4
+function combineDirections(lengthDirection: [number, number], edgeDirection: [number, number]): number {
+  const rough = Math.atan2(lengthDirection[1], lengthDirection[0]) / 2
+  if (Math.hypot(...edgeDirection) < 0.25) return rough
+  const exact = Math.atan2(edgeDirection[1], edgeDirection[0]) / 4
   return exact + Math.round((rough - exact) / (Math.PI / 2)) * (Math.PI / 2)
 }
 
 /** The piece that someone drew a box around; `found` are those that the finder saw. */
-export function detectionInBox(box: BoundingBox, found: readonly Detection[]): Detection {
-  const likely = found
-    .map((piece) => ({ piece, shared: intersectionOverUnion(piece, box) }))
-    .sort((a, b) => b.shared - a.shared)
-  const [best] = likely
-  if (best && best.shared > 0.4) return { ...best.piece, ...box }
+export function detectionInBox(box: BoundingBox, detections: readonly Detection[]): Detection {
+  const candidates = detections
+    .map((piece) => ({ piece, overlap: intersectionOverUnion(piece, box) }))
+    .sort((a, b) => b.overlap - a.overlap)
+  const [best] = candidates
+  if (best && best.overlap > 0.4) return { ...best.piece, ...box }
   const [width, height] = [box.right - box.left, box.bottom - box.top]
   return {
     ...box,
@@ -109,8 +114,8 @@ export function detectionInBox(box: BoundingBox, found: readonly Detection[]): D
     length: Math.max(width, height),
     breadth: Math.min(width, height),
     angle: width < height ? Math.PI / 2 : 0,
-    pitch: found[0]?.pitch ?? Math.min(width, height) / 2,
-    whitePoint: found[0]?.whitePoint ?? [0, 0, 0],
+    pitch: detections[0]?.pitch ?? Math.min(width, height) / 2,
+    whitePoint: detections[0]?.whitePoint ?? [0, 0, 0],
   }
 }
 

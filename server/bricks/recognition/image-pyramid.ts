@@ -4,38 +4,38 @@ import type { Pixels } from './photo'
 export type ImagePyramid = readonly [Pixels, ...Pixels[]]
 
 export function buildPyramid(photo: Pixels): ImagePyramid {
-  const view: [Pixels, ...Pixels[]] = [photo]
+  const levels: [Pixels, ...Pixels[]] = [photo]
   let last = photo
-  while (Math.min(last.width, last.height) > 150 || view.length < 2) view.push((last = halved(last)))
-  return view
+  while (Math.min(last.width, last.height) > 150 || levels.length < 2) levels.push((last = halve(last)))
+  return levels
 }
 
-function halved({ data, width, height }: Pixels): Pixels {
-  const half = { width: width >> 1, height: height >> 1 }
-  const smaller = new Uint8Array(new SharedArrayBuffer(half.width * half.height * 3))
+function halve({ data, width, height }: Pixels): Pixels {
+  const halfSize = { width: width >> 1, height: height >> 1 }
+  const halfData = new Uint8Array(new SharedArrayBuffer(halfSize.width * halfSize.height * 3))
   let to = 0
-  for (let y = 0; y < half.height; y++)
-    for (let x = 0; x < half.width; x++)
+  for (let y = 0; y < halfSize.height; y++)
+    for (let x = 0; x < halfSize.width; x++)
       for (let k = 0; k < 3; k++) {
         const at = (y * 2 * width + x * 2) * 3 + k
         const below = at + width * 3
-        smaller[to++] = (data[at]! + data[at + 3]! + data[below]! + data[below + 3]! + 2) >> 2
+        halfData[to++] = (data[at]! + data[at + 3]! + data[below]! + data[below + 3]! + 2) >> 2
       }
-  return { ...half, data: smaller }
+  return { ...halfSize, data: halfData }
 }
 
 /** Cuts out a square about (x, y), turned by an angle. `side`: pixels of the photo; `size`: pixels of the picture. */
 export function cropRotated(
-  view: ImagePyramid,
+  pyramid: ImagePyramid,
   { x, y }: { readonly x: number; readonly y: number },
   angle: number,
   side: number,
   size: number,
-  into: Uint8Array,
+  target: Uint8Array,
 ): void {
   let level = 0
-  while (side / size / 2 ** level > 1.5 && level + 1 < view.length) level++
-  const { data, width, height } = view[level]!
+  while (side / size / 2 ** level > 1.5 && level + 1 < pyramid.length) level++
+  const { data, width, height } = pyramid[level]!
   const scale = 2 ** level
   const right = (Math.cos(angle) * side) / size / scale
   const down = (Math.sin(angle) * side) / size / scale
@@ -45,16 +45,16 @@ export function cropRotated(
     for (let column = 0; column < size; column++) {
       const u = x / scale - 0.5 + right * (column - middle) - down * (row - middle)
       const v = y / scale - 0.5 + down * (column - middle) + right * (row - middle)
-      const across = Math.max(0, Math.min(width - 1.001, u))
-      const along = Math.max(0, Math.min(height - 1.001, v))
-      const [i, j] = [Math.floor(across), Math.floor(along)]
-      const [a, b] = [across - i, along - j]
+      const clampedX = Math.max(0, Math.min(width - 1.001, u))
+      const clampedY = Math.max(0, Math.min(height - 1.001, v))
+      const [i, j] = [Math.floor(clampedX), Math.floor(clampedY)]
+      const [a, b] = [clampedX - i, clampedY - j]
       const at = (j * width + i) * 3
       const below = at + width * 3
       for (let k = 0; k < 3; k++) {
         const top = data[at + k]! * (1 - a) + data[at + 3 + k]! * a
-        const low = data[below + k]! * (1 - a) + data[below + 3 + k]! * a
-        into[to++] = top * (1 - b) + low * b + 0.5
+        const bottom = data[below + k]! * (1 - a) + data[below + 3 + k]! * a
+        target[to++] = top * (1 - b) + bottom * b + 0.5
       }
     }
 }

@@ -9,36 +9,39 @@ const batchSize = 8 // pieces
  * is the turn of whose came first: else a large one would wait for ever beside a class that goes on scanning.
  */
 export class NamerPool {
-  readonly #free: Worker[]
-  readonly #waiting: { readonly size: number; readonly begin: (namer: Worker) => void }[] = []
-  #turns = 0
+  readonly #idleWorkers: Worker[]
+  readonly #queue: { readonly photoPieceCount: number; readonly start: (worker: Worker) => void }[] = []
+  #finishedBatches = 0
 
-  constructor(count: number) {
+  constructor(workerCount: number) {
     const file = new URL('worker.mjs', import.meta.url)
-    this.#free = Array.from({ length: count }, () => new Worker(file, { execArgv: [] }))
+    this.#idleWorkers = Array.from({ length: workerCount }, () => new Worker(file, { execArgv: [] }))
   }
 
-  async name({ pieces, ...photo }: Task): Promise<Classification[]> {
-    const named: Promise<Classification[]>[] = []
-    for (let at = 0; at < pieces.length; at += batchSize)
-      named.push(this.#namePortion({ ...photo, pieces: pieces.slice(at, at + batchSize) }, pieces.length))
-    return (await Promise.all(named)).flat()
+  async classify({ pieces, ...photo }: Task): Promise<Classification[]> {
+    const batches: Promise<Classification[]>[] = []
+    for (let start = 0; start < pieces.length; start += batchSize)
+      batches.push(
+        this.#classifyBatch({ ...photo, pieces: pieces.slice(start, start + batchSize) }, pieces.length),
+      )
+    return (await Promise.all(batches)).flat()
   }
 
   /** `size`: how many pieces the whole photo has. */
-  async #namePortion(task: Task, size: number): Promise<Classification[]> {
-    const namer =
-      this.#free.pop() ?? (await new Promise<Worker>((begin) => this.#waiting.push({ size, begin })))
-    const answer = await new Promise<Classification[] | Error>((resolve) => {
-      namer.once('message', resolve)
+  async #classifyBatch(task: Task, photoPieceCount: number): Promise<Classification[]> {
+    const worker =
+      this.#idleWorkers.pop() ??
+      (await new Promise<Worker>((start) => this.#queue.push({ photoPieceCount, start })))
+    const result = await new Promise<Classification[] | Error>((resolve) => {
+      worker.once('message', resolve)
       // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
-      namer.postMessage(task)
+      worker.postMessage(task)
     })
-    const sizes = this.#waiting.map((one) => one.size)
-    const [next] = this.#waiting.splice(this.#turns++ % 2 ? 0 : sizes.indexOf(Math.min(...sizes)), 1)
-    if (next) next.begin(namer)
-    else this.#free.push(namer)
-    if (answer instanceof Error) throw answer
-    return answer
+    const sizes = this.#queue.map((batch) => batch.photoPieceCount)
+    const [next] = this.#queue.splice(this.#finishedBatches++ % 2 ? 0 : sizes.indexOf(Math.min(...sizes)), 1)
+    if (next) next.start(worker)
+    else this.#idleWorkers.push(worker)
+    if (result instanceof Error) throw result
+    return result
   }
 }

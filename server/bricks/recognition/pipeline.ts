@@ -12,16 +12,16 @@ import type { Task } from './worker'
 const minConfidenceInBox = 0.03 // someone says that there is a piece
 
 /** Finds and names the pieces of a photo; with a box, in fractions of the photo, only the one in it. */
-export function createPipeline(namers: number): (photo: Uint8Array, box?: Box) => Promise<FoundPiece[]> {
-  const named = new NamerPool(namers)
+export function createPipeline(workerCount: number): (photo: Uint8Array, box?: Box) => Promise<FoundPiece[]> {
+  const namerPool = new NamerPool(workerCount)
   const networks = Promise.all([loadNetwork('finder'), loadNetwork('scaler')])
   const colours = new Map(readCatalogue().colours.map((colour) => [colour.name, colour]))
-  let last: Promise<unknown> = Promise.resolve()
+  let lastDetection: Promise<unknown> = Promise.resolve()
 
-  async function find(pixels: Pixels, box?: Box): Promise<Task> {
+  async function detect(pixels: Pixels, box?: Box): Promise<Task> {
     const [finder, scaler] = await networks
-    const view = buildPyramid(pixels)
-    let pieces = await detectPieces(finder, view, box ? minConfidenceInBox : minConfidence)
+    const pyramid = buildPyramid(pixels)
+    let pieces = await detectPieces(finder, pyramid, box ? minConfidenceInBox : minConfidence)
     if (box) {
       const piece = detectionInBox(inPixels(box, pixels), pieces)
       pieces = [
@@ -31,11 +31,11 @@ export function createPipeline(namers: number): (photo: Uint8Array, box?: Box) =
         ),
       ]
     }
-    const calibration = await calibrate(scaler, view, pieces)
-    return { view, calibration, pieces: box ? pieces.slice(0, 1) : pieces }
+    const calibration = await calibrate(scaler, pyramid, pieces)
+    return { pyramid, calibration, pieces: box ? pieces.slice(0, 1) : pieces }
   }
 
-  function describe(
+  function toFoundPiece(
     piece: Detection,
     { suggestions, colour }: Classification,
     { width, height }: Pixels,
@@ -58,11 +58,11 @@ export function createPipeline(namers: number): (photo: Uint8Array, box?: Box) =
     // Some take long to read, which must not keep others waiting.
     const pixels = await readPixels(photo)
     // One photo after the other: finding takes much memory. Meanwhile the threads name what was found before.
-    const finding = last.then(() => find(pixels, box))
-    last = finding.catch(() => {})
-    const found = await finding
-    const names = await named.name(found)
-    return names.map((name, i) => describe(found.pieces[i]!, name, found.view[0]))
+    const detection = lastDetection.then(() => detect(pixels, box))
+    lastDetection = detection.catch(() => {})
+    const task = await detection
+    const names = await namerPool.classify(task)
+    return names.map((name, i) => toFoundPiece(task.pieces[i]!, name, task.pyramid[0]))
   }
 }
 

@@ -7,7 +7,7 @@ import type { ImagePyramid } from './image-pyramid'
 
 /** Pieces of a photo, to be named. */
 export interface Task {
-  readonly view: ImagePyramid
+  readonly pyramid: ImagePyramid
   readonly calibration: Calibration
   readonly pieces: readonly Detection[]
 }
@@ -15,17 +15,17 @@ export interface Task {
 const namer = await loadNetwork('namer')
 
 parentPort!.on('message', (task: Task) => {
-  void name(task)
+  void classifyPieces(task)
     .catch((error: Error) => error)
-    .then((answer) => {
+    .then((result) => {
       // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
-      parentPort!.postMessage(answer)
+      parentPort!.postMessage(result)
       gc!()
     })
 })
 
-async function name({ view, calibration, pieces }: Task): Promise<Classification[]> {
-  const names: Classification[] = []
-  for (const piece of pieces) names.push(await classifyPiece(namer, view, piece, calibration))
-  return names
+async function classifyPieces({ pyramid, calibration, pieces }: Task): Promise<Classification[]> {
+  const classifications: Classification[] = []
+  for (const piece of pieces) classifications.push(await classifyPiece(namer, pyramid, piece, calibration))
+  return classifications
 }
