@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test'
 import { App, expect, test } from './app'
 
-/** Somebody whom the server has never seen, however often the road is walked. */
+/** Returns an address that is new to the server in every run. */
 const uniqueEmail = () => `${crypto.randomUUID()}@example.org`
 
-/** From the profile to the provider. */
+/** Starts on the user's profile, and ends at the page of the provider. */
 async function chooseProvider({ page, visiblePage }: App, provider = 'Google'): Promise<void> {
   await visiblePage.getByTestId('userProfileSignInButton').tap()
   const sheet = page.getByTestId('signInSheet')
@@ -12,7 +12,7 @@ async function chooseProvider({ page, visiblePage }: App, provider = 'Google'): 
   await sheet.getByRole('button', { name: `Sign in with ${provider}` }).tap()
 }
 
-/** Through the provider's own window. */
+/** Signs in through the provider's popup window. */
 async function signIn(app: App, email: string, provider?: string): Promise<void> {
   const popup = app.page.waitForEvent('popup')
   await chooseProvider(app, provider)
@@ -25,7 +25,7 @@ async function giveConsent(consentPage: Page, email: string): Promise<void> {
   await consentPage.getByRole('button', { name: 'Agree and continue' }).tap()
 }
 
-/** From their profile. */
+/** Starts on the user's own profile. */
 async function signOut(app: App): Promise<void> {
   await app.visiblePage.getByTestId('myProfileSettingsButton').tap()
   await app.visiblePage.getByTestId('settingsAccountButton').tap()
@@ -48,7 +48,7 @@ test('signing in brings a user’s bricks, photos and name to another device', a
   await app.selectTab('Profile')
   await signIn(app, email)
 
-  // A name of one's own: taken, then free.
+  // The user chooses a name: first one that is taken, then a free one.
   const sheet = app.page.getByTestId('completeProfileSheet')
   const nameField = sheet.getByRole('textbox')
   await nameField.fill('frida.knopf')
@@ -57,7 +57,7 @@ test('signing in brings a user’s bricks, photos and name to another device', a
   const name = `frida_${Date.now() % 1e6}`
   await nameField.fill(`${name}! `)
   await expect(nameField).toHaveValue(name)
-  // It is kept while it is typed.
+  // The name is saved while the user types it.
   const nextButton = sheet.getByRole('button', { name: 'Next' })
   await expect(nextButton).not.toHaveAttribute('aria-busy')
   await nextButton.tap()
@@ -85,13 +85,13 @@ test('signing out keeps everything in the account; deleting the account removes 
     await device.selectTab('Profile')
     await signIn(device, email)
     const laterButton = device.page.getByTestId('completeProfileSheet').getByRole('button', { name: 'Later' })
-    // A password keeps a core busy, and then all that is theirs has to come.
+    // Hashing the password keeps a core busy, and then all the user's data has to load.
     await laterButton.tap({ timeout: 60_000 })
   }
   const name = await usernameOf(app).innerText()
   await expect(usernameOf(tablet)).toHaveText(name)
 
-  // What is posted on one device stands in the profile on the other with the next visit.
+  // What is posted on one device appears in the profile on the other device with the next visit.
   const photos = app.visiblePage.getByTestId('userProfilePhotoCell')
   await expect(app.visiblePage.getByText('Every time you take a photo')).toBeVisible()
   await tablet.seedPost()
@@ -101,7 +101,7 @@ test('signing out keeps everything in the account; deleting the account removes 
   await app.hideAndShow(async () => void (await tablet.seedPost()))
   await expect(photos).toHaveCount(2)
 
-  // A notification leads away from what is open.
+  // A notification opens its page, even while the scanner is open.
   await app.selectTab('Workshop')
   await app.tapButton('Scan for a quick play')
   await expect(app.page.getByText('Spread the bricks out')).toBeVisible()
@@ -129,7 +129,10 @@ test('after the browser has deleted its storage, a user still finds their bricks
   browser,
 }) => {
   test.slow()
-  /** Safari deletes all that the app has stored after a week without a visit, but not the server's cookies. */
+  /**
+   * Safari deletes everything that the app has stored after a week without a visit, but not the server's
+   * cookies.
+   */
   const returnAfterAWeek = async ({ page }: App) => {
     const cookies = await page.context().cookies()
     await page.context().close()
@@ -152,7 +155,7 @@ test('after the browser has deleted its storage, a user still finds their bricks
   const secondVisit = await returnAfterAWeek(app)
   await expect(brickCountOf(secondVisit)).toBeVisible()
 
-  // The browser deletes it under an open tab, which then stores its session anew.
+  // When the browser deletes the storage while the app is open, the app saves its session again.
   await secondVisit.page.evaluate(() => localStorage.clear())
   await secondVisit.selectTab('Feed')
   await expect.poll(() => secondVisit.page.evaluate(() => localStorage.getItem('session'))).toBeTruthy()

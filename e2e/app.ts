@@ -19,14 +19,14 @@ export { expect }
 
 type TabName = 'Workshop' | 'Ideas' | 'Puzzles' | 'Feed' | 'Profile'
 
-/** Who has these is through the first run, and was asked about notifications. */
+/** Preference keys that skip the first run and the prompt for notifications. */
 export const onboardedKeys = ['onboardingLastScreenCache', 'notificationPromptShownKey']
 
-/** The app as a user sees it: in the tests' words, not in the browser's. */
+/** Drives the app in a test, in terms of what the user does and sees. */
 export class App {
   #devTools: CDPSession | undefined
   #hasSkippedOnboarding = false
-  /** What the app waits for; the stream through which the server speaks never ends. */
+  /** Pending requests, except for the stream of push messages, which never ends. */
   readonly #pendingRequests = new Set<Request>()
 
   constructor(readonly page: Page) {
@@ -39,7 +39,7 @@ export class App {
     page.on('requestfailed', removeRequest)
   }
 
-  /** Opens the app, by a link when one is given, and waits for its first page. */
+  /** Opens the app at `address`, without the first run, and waits for its first page. */
   async open(address = '/'): Promise<void> {
     await this.#skipOnboarding()
     await this.openAsNewUser(address)
@@ -53,20 +53,20 @@ export class App {
     }, onboardedKeys)
   }
 
-  /** As somebody who has never seen the app. */
+  /** Opens the app for a user who has never seen it, so that the first run appears. */
   async openAsNewUser(address = '/'): Promise<void> {
     await this.page.goto(address)
     await expect(this.page.locator('#splash')).toHaveCount(0)
   }
 
-  /** Opens any page by its name, as the browser's history would after a reload. */
+  /** Opens any page directly, by restoring it from the browser's history as a reload would. */
   async openPage<Name extends PageName>(
     name: Name,
     args: PageArguments[Name],
     tab: Tab = 'workshop',
   ): Promise<void> {
     await this.#skipOnboarding()
-    // The app itself need not be loaded twice for it.
+    // Any small file of the site is enough to access its history; loading the app would take longer.
     if (this.page.url() === 'about:blank') await this.page.goto('/icons/icon.svg')
     const rootPage = { id: '', name: '', args: {} }
     const snapshotWith = (...openedPages: readonly object[]) => {
@@ -91,7 +91,9 @@ export class App {
     await expect(this.page.locator('#splash')).toHaveCount(0)
   }
 
-  /** All has come that the app loads by itself, as pictures of the next pages are. */
+  /**
+   * Waits until the app has finished its own requests too, such as preloading the pictures of the next pages.
+   */
   async waitForNetworkIdle(): Promise<void> {
     let lastActiveMs = Date.now()
     const measureIdleMs = () => {
@@ -101,14 +103,14 @@ export class App {
     await expect.poll(measureIdleMs, { intervals: [50], timeout: 60_000 }).toBeGreaterThan(500)
   }
 
-  /** Asks the server as the user of this app. */
+  /** Sends a GraphQL request as the user of this app. */
   async request<Data, Variables>(operation: Operation<Data, Variables>, variables: Variables): Promise<Data> {
     const session = await this.page.evaluate(() => localStorage.getItem('session'))
     const { token } = JSON.parse(session ?? '{}') as { token: string }
     const response = await this.page.request.post('/graphql', {
       headers: { authorization: `Bearer ${token}` },
       data: { operationName: operation.name, query: operation.text, variables },
-      // A busy machine takes its time to recognise a pile.
+      // Recognising a pile can take long on a busy machine.
       timeout: 60_000,
     })
     const { data, errors } = (await response.json()) as { data: Data; errors?: unknown }
@@ -116,7 +118,7 @@ export class App {
     return data
   }
 
-  /** The user has scanned one of the sample piles before, without going through the scanner. */
+  /** Creates a scanned pile for the user, without going through the scanner. */
   async seedPile(sample: '01' | '02' | '03' | '04' | 'demo' = 'demo', is_demo = false): Promise<void> {
     const image = await readFile(new URL(`../server/bricks/samples/${sample}.jpg`, import.meta.url), 'base64')
     await this.request(SaveScanDraft, { image, width: 327, is_demo })
@@ -124,7 +126,7 @@ export class App {
     await this.reload()
   }
 
-  /** The same as a pocket. Gives its id. */
+  /** Creates a pocket for the user, without going through the scanner. Returns the id of its scan. */
   async seedPocket(
     sample: '01' | '02' | '03' | '04' | 'demo' = 'demo',
     label: { scan_number?: number; scan_name?: string } = {},
@@ -134,13 +136,13 @@ export class App {
     return (await this.request(UseScanDraft, { scan_type: 'POM', ...label })).use_scan_draft!.scan_id!
   }
 
-  /** The user has crafted pockets before, numbered from 1 on. */
+  /** Creates several pockets for the user, numbered from 1. */
   async seedPockets(...samples: readonly ('01' | '02' | '03' | '04' | 'demo')[]): Promise<void> {
     for (const sample of samples) await this.seedPocket(sample)
     await this.reload()
   }
 
-  /** The user has built the first idea of the feed and posted a photo of it. */
+  /** Posts a photo of the first idea in the feed as the user's own build. */
   async seedPost() {
     const imageOptions = { width: 327, recreateAvatar: false }
     const feedVariables = { ...imageOptions, limit: 1, config_name: 'pom_mediafeed_ordered' }
@@ -166,7 +168,7 @@ export class App {
     await expect(this.tab(name)).toHaveAttribute('aria-current', 'page')
   }
 
-  /** The page that can be used; all others are hidden or on their way out. */
+  /** The page that the user can interact with. All others are hidden or being closed. */
   get visiblePage(): Locator {
     return this.page.locator('main > section:not([inert])').filter({ visible: true })
   }
@@ -183,7 +185,7 @@ export class App {
     await this.button(name).tap()
   }
 
-  /** From the workshop, as long as nothing has been scanned. */
+  /** Opens the scanner from the workshop. Works only as long as the user has scanned nothing. */
   async openScanner(): Promise<void> {
     await this.open()
     await this.selectTab('Workshop')
@@ -191,11 +193,12 @@ export class App {
   }
 
   /**
-   * The phone's own Back. It skips entries that were added without a touch, which `page.goBack()` does not; the back
-   * button of a mouse behaves like it, and its release alone doesn't count as a touch.
+   * Presses the phone's Back. Like a real one, and unlike `page.goBack()`, it skips history entries that were
+   * added without a tap. It is sent as the back button of a mouse, whose release alone doesn't count as a
+   * tap.
    */
   async pressBack(): Promise<void> {
-    // No finger is so quick that the tap before it has not had its effect yet.
+    // Waits until the previous tap has taken effect. No user is quicker than this.
     await this.page.waitForTimeout(100)
     this.#devTools ??= await this.page.context().newCDPSession(this.page)
     await this.#devTools.send('Input.dispatchMouseEvent', {
@@ -208,7 +211,7 @@ export class App {
     })
   }
 
-  /** The user looks at something else, and then at the app again. */
+  /** Switches to another app and back. */
   async hideAndShow(whileHidden?: () => Promise<void>): Promise<void> {
     const setVisibility = (state: 'hidden' | 'visible') =>
       this.page.evaluate((value) => {
@@ -224,7 +227,7 @@ export class App {
     await this.page.goForward()
   }
 
-  /** A finger that is drawn over the middle of the screen. It may stop for a moment before it leaves. */
+  /** Drags one finger across the middle of the screen. `holdMs`: how long it rests before it is lifted. */
   async swipe(
     direction: 'left' | 'right',
     { distancePx = 200, holdMs = 0, isInterrupted = false } = {},
@@ -232,7 +235,7 @@ export class App {
     this.#devTools ??= await this.page.context().newCDPSession(this.page)
     const step = (direction === 'left' ? -distancePx : distancePx) / 5
     const touches = Array.from({ length: 6 }, (_, index) => ({ x: 195 + (index - 2.5) * step, y: 300 }))
-    // Nobody touches a page before it has come there.
+    // Waits until a page has arrived below the finger.
     await this.page.waitForFunction(
       ({ x, y }) => document.elementFromPoint(x, y)?.closest('main > section'),
       touches[0]!,
@@ -249,7 +252,7 @@ export class App {
     })
   }
 
-  /** A tap on a notification that carries a link, of the app or of its site. */
+  /** Taps a notification that contains `link`, a deep link of the app or an address of its website. */
   async tapNotification(link: string): Promise<void> {
     await this.page.evaluate((link) => {
       const name = link.startsWith('http') ? 'universal_link' : 'deep_link'
@@ -263,7 +266,7 @@ export const test = base.extend<{ app: App; friend: App }>({
   app: async ({ page }, use) => {
     await use(new App(page))
   },
-  /** Somebody else, with a phone of their own. */
+  /** Another user, on their own phone. */
   friend: async ({ browser }, use) => {
     const context = await browser.newContext()
     await use(new App(await context.newPage()))

@@ -1,8 +1,9 @@
 import { findBrowser } from '../tools/browser.js'
 
 /**
- * Chromium draws the list below its address bar with two pages of its own, a tenth of all that a road costs. Only the
- * last such switch counts, so what the test tool turns off stands here too.
+ * Chromium renders the suggestions of its address bar as two extra pages, which takes a tenth of each test's
+ * time. Only the last `--disable-features` counts, so the features that Playwright disables are repeated
+ * here.
  */
 const disabledFeatures = [
   'WebUIOmniboxPopup',

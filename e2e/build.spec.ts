@@ -1,6 +1,6 @@
 import { App, expect, test } from './app'
 
-/** A van of nine pages. */
+/** An idea whose instructions have nine pages. */
 const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
 
 async function startBuilding(app: App): Promise<void> {
@@ -19,11 +19,11 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await app.open(van)
   await startBuilding(app)
   await expect(app.heading('Page 1/9')).toBeVisible()
-  // The page still slides in.
+  // Waits until the page has stopped sliding in.
   await app.button('Next page').tap({ trial: true })
   const nextButtonBox = await app.button('Next page').boundingBox()
 
-  // By finger, by button and by key.
+  // Pages can be turned by swipe, by button and by keyboard.
   await app.swipe('left')
   await expect(app.heading('Page 2/9')).toBeVisible()
   await app.button('Next page').tap()
@@ -34,14 +34,14 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await app.swipe('right')
   await expect(app.heading('Page 1/9')).toBeVisible()
 
-  // Whoever takes hold of a page that still glides in turns nothing by that.
+  // Touching a page that is still sliding in must not turn it back.
   await app.swipe('left')
   await app.swipe('left', { distancePx: 40, holdMs: 100 })
   await expect(app.heading('Page 2/9')).toBeVisible()
   await app.swipe('right')
   await expect(app.heading('Page 1/9')).toBeVisible()
 
-  // A tap on a part shows where it lies in the user's own photo.
+  // Tapping a part shows where it lies in the user's own photo.
   const part = app.visiblePage.getByTestId('stavlinPartCell').first()
   await part.tap()
   await expect(part).toHaveAttribute('aria-pressed', 'true')
@@ -54,12 +54,12 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await app.heading('Page 1/9').tap()
   await app.button('Page 6').tap()
   await expect(app.heading('Page 6/9')).toBeVisible()
-  // It pushes Back down when it comes.
+  // Waits until this prompt has slid in, because it moves the Back button down.
   await app.visiblePage.getByText('Done? Take a photo of it!').tap({ trial: true })
 
   await page.evaluate(() => navigator.serviceWorker.ready)
   await context.setOffline(true)
-  // So does this one, and when it goes, Back comes up again.
+  // The offline message moves the Back button too, both when it appears and when it disappears.
   const offline = page.getByText('No Internet. Reconnecting…')
   await offline.tap({ trial: true })
   await app.button('Next page').tap()
@@ -77,7 +77,7 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await app.button('Back').tap()
   await startBuilding(app)
   await expect(app.heading('Page 8/9')).toBeVisible()
-  // Bricks fly once, and not for long.
+  // Flying bricks celebrate the finished build, once and only briefly.
   const flyingBricks = app.visiblePage.locator('[aria-hidden] > img[src*="/pictures/parts/"]')
   await expect(flyingBricks).toHaveCount(0)
   const bricksAppear = flyingBricks.first().waitFor()
@@ -85,10 +85,10 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await bricksAppear
   await expect(app.visiblePage.getByText('Ta-da!')).toBeVisible()
   await expect(app.button('Next page')).toBeDisabled()
-  // Whoever taps once too often still taps the arrow, though this page needs no parts.
+  // The arrow stays in place on this page without parts, so that a tap too many doesn't press something else.
   expect(await app.button('Next page').boundingBox()).toEqual(nextButtonBox)
 
-  // Not again after the photo.
+  // The celebration isn't repeated when the user returns from taking the photo.
   await app.visiblePage.getByText('Done? Take a photo of it!').tap()
   await expect(page.getByTestId('instructionsScreen')).toBeHidden()
   await app.pressBack()
@@ -111,7 +111,7 @@ test('opened offline, the app shows what it has cached, and the user can finish 
   await startBuilding(onlineApp)
   await onlineApp.button('Next page').tap()
   await expect(onlineApp.heading('Page 2/9')).toBeVisible()
-  // All its pictures have come.
+  // Waits until all pictures of the instructions are cached.
   await onlineApp.waitForNetworkIdle()
 
   await context.setOffline(true)
@@ -124,7 +124,7 @@ test('opened offline, the app shows what it has cached, and the user can finish 
   await app.page.getByRole('tab', { name: 'Pockets' }).tap()
   await app.tapButton('Explore')
   await expect(app.visiblePage.getByTestId(/^pmScansFeedScan_/)).toHaveCount(1)
-  // It is said once.
+  // The message that the app is offline is enough: the page shows no error of its own.
   await expect(app.page.getByRole('alert')).toHaveCount(0)
   await app.button('Back').tap()
   await app.selectTab('Feed')
@@ -147,14 +147,15 @@ test('opened offline, the app shows what it has cached, and the user can finish 
   await context.setOffline(false)
   await expect(app.page.getByText('No Internet. Reconnecting…')).toBeHidden()
 
-  // Of another pile nobody knows yet how much of the van lies in it.
+  // The app can't know offline how many parts of the van are in a new pile, so it must not show the number of
+  // the old one.
   const match = app.visiblePage.getByText(/^\d+\/57$/)
   await app.open(van)
   await expect(match).toBeVisible()
   await app.button('Back').tap()
   await expect(app.tabBar).toBeVisible()
   await app.seedPile('01')
-  // The phone has learnt of that pile.
+  // Waits until the app has loaded the new pile.
   await app.waitForNetworkIdle()
   await context.setOffline(true)
   await app.open(van)

@@ -4,14 +4,14 @@ import sharp from 'sharp'
 import { launchOptions } from './browser'
 import { runFolder } from './run-folder'
 
-/** A pile of bricks: 20, 45, 80 or 120 of them. */
+/** A sample photo with 20, 45, 80 or 120 bricks. */
 export type Pile = '01' | '02' | '03' | '04'
 
 export function photoPath(pile: Pile): string {
   return join(import.meta.dirname, `../server/bricks/samples/${pile}.jpg`)
 }
 
-/** No brick anywhere. */
+/** Creates a photo without any bricks. */
 export function createEmptyTablePhoto(): Promise<Buffer> {
   return sharp({ create: { width: 900, height: 1200, channels: 3, background: '#d8c4a0' } })
     .png()
@@ -19,8 +19,8 @@ export function createEmptyTablePhoto(): Promise<Buffer> {
 }
 
 /**
- * Holds the camera over a pile: `test.use(cameraOver('03'))`. The browser takes JPEGs in a row for a film, and plays it
- * as what its camera sees.
+ * Lets the camera see a pile: `test.use(cameraOver('03'))`. The browser accepts concatenated JPEGs as a
+ * video, and plays it as the picture of its camera.
  */
 export function cameraOver(pile: Pile) {
   const videoPath = join(runFolder, `pile-${pile}-${process.pid}.mjpeg`)
@@ -28,7 +28,7 @@ export function cameraOver(pile: Pile) {
   return fakeCamera(videoPath)
 }
 
-/** What the camera sees from its next opening on: a JPEG. */
+/** Sets what the camera sees from the next time that it is opened. `photo`: a JPEG. */
 export function writeCameraVideo(photo: Buffer, videoPath: string): void {
   writeFileSync(videoPath, Buffer.concat([photo, photo]))
 }

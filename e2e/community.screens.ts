@@ -92,13 +92,13 @@ screens('leaderboard', async ({ app, page, takeScreenshot }) => {
   await takeScreenshot('community/leaderboard-first')
 })
 
-/** Somebody else likes the user's post and follows them; so do they. */
+/** Lets another user like the post `craft_id` and follow its author. */
 async function likeAndFollow(app: App, craft_id: string): Promise<void> {
   const context = await app.page.context().browser()!.newContext()
   const friend = new App(await context.newPage())
   await friend.open()
   const variables = { ...imageOptions, craft_id }
-  // Nobody else can like a photo before its review.
+  // Other users can't like a photo before it has been reviewed.
   await expect.poll(async () => (await friend.request(GetPublicUserCraft, variables)).user_craft).toBeTruthy()
   const { user_craft: post } = await friend.request(GetPublicUserCraft, variables)
   await friend.request(ToggleCraftLike, { craft_id })

@@ -13,7 +13,10 @@ const imageOptions = { width: 327, recreateAvatar: false }
 const postOf = (app: App, author: string) =>
   app.visiblePage.getByRole('article').filter({ hasText: `@${author}` })
 
-/** Its row in the feed. Others post meanwhile, and only what is near the screen is drawn. */
+/**
+ * Scrolls to a post in the feed and returns it. Other tests add posts meanwhile, and the list renders only
+ * those near the screen.
+ */
 async function findInFeed({ visiblePage }: App, postId: string): Promise<Locator> {
   return scrollTo(visiblePage, visiblePage.locator(`[data-key="${postId}"]`))
 }
@@ -23,7 +26,7 @@ async function scrollTo(shownPage: Locator, row: Locator): Promise<Locator> {
   return row
 }
 
-/** Gives where the page is then; without `top` it stays there. */
+/** Scrolls the page to `top`, if given, and returns its scroll position. */
 function scrollTop({ visiblePage }: App, top?: number): Promise<number> {
   return visiblePage.evaluate((element, top) => {
     if (top !== undefined) element.scrollTop = top
@@ -40,7 +43,7 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await app.reload()
   const ownPost = await findInFeed(app, id)
   await expect(ownPost).toContainText('Public soon')
-  // The mark goes by itself, when the app next asks after it.
+  // The label disappears by itself, after the app has asked for the review's result again.
   await expect(ownPost).not.toContainText('Public soon', { timeout: 45_000 })
 
   await friend.open()
@@ -52,7 +55,7 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await expect(like).toHaveText('1')
   await post.getByRole('button', { name: `Follow: ${author}` }).tap()
 
-  // The post's own page knows of both.
+  // The page of the post shows both the like and the follow.
   await post.getByRole('button', { name: idea, exact: true }).first().tap()
   await expect(friend.visiblePage.getByTestId('photoDetailedScreen')).toBeVisible()
   await expect(friend.visiblePage.getByRole('button', { name: 'Like' })).toHaveText('1')
@@ -162,7 +165,7 @@ test('a like or follow that was undone on the user’s other phone is undone her
 }) => {
   await app.open()
   await app.selectTab('Feed')
-  // Newer ones are of other roads, which count their likes.
+  // Posts by `@builder…` come from other tests, which count their likes.
   const samplePosts = app.visiblePage.locator('[data-key]').filter({ hasNotText: '@builder' })
   const row = await scrollTo(app.visiblePage, samplePosts.first())
   const post = row.getByRole('article')
@@ -196,7 +199,7 @@ test('a phone is notified once of a follower and of a like, whether the app is v
   friend,
   page,
 }) => {
-  // The browser's push service.
+  // Stands in for the browser's push service.
   const pushed: string[] = []
   const pushService = createServer((request, response) => {
     pushed.push(request.url!)
@@ -220,7 +223,7 @@ test('a phone is notified once of a follower and of a like, whether the app is v
     Boolean(response.request().postData()?.includes('UpdateRegistrationToken')),
   )
   await app.open()
-  // Only an installed app has a push service.
+  // The app can subscribe to push only once its service worker is active. If it wasn't, a reload does it.
   await page.evaluate(() => navigator.serviceWorker.ready)
   const registrationBody = (await registrationResponse).request().postData()!
   if (!registrationBody.includes('endpoint')) await app.reload()
@@ -233,7 +236,7 @@ test('a phone is notified once of a follower and of a like, whether the app is v
   await expect(newsButton).toHaveText('1')
   expect(pushed).toEqual([])
 
-  // Nobody else can like it before its review.
+  // Other users can't like the photo before it has been reviewed.
   await expect
     .poll(async () => (await friend.request(GetPublicUserCraft, { ...imageOptions, craft_id })).user_craft)
     .toBeTruthy()
@@ -251,7 +254,7 @@ test('each tab of a page starts at the top and keeps its own scroll position', a
   const scrollPosition = (top?: number) => scrollTop(app, top)
   const checkTabs = async (firstTab: string, secondTab: string, top: number) => {
     await app.visiblePage.getByTestId(firstTab).waitFor()
-    // The page comes in, and its lists too.
+    // Retried, because the page is still sliding in and its lists are loading.
     await expect.poll(() => scrollPosition(top + 80)).toBe(top + 80)
     await app.visiblePage.getByTestId(secondTab).tap()
     await expect.poll(() => scrollPosition()).toBe(top)
@@ -349,7 +352,7 @@ test('two fingers enlarge a photo in the feed, and it glides back when they let 
   for (const offsetPx of [35, 45, 60]) await pinch('touchMove', offsetPx)
   const measureWidth = async () => (await photo.boundingBox())!.width
   await expect.poll(measureWidth).toBeGreaterThan(originalBox.width * 1.5)
-  // Whatever becomes of the picture under the fingers.
+  // The gesture must go on even if the picture element is replaced during it.
   await photo.locator('img').evaluate((picture) => picture.replaceWith(picture.cloneNode()))
   await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await expect.poll(() => photo.boundingBox()).toEqual(originalBox)

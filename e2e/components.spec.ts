@@ -9,7 +9,7 @@ test('every component has a name and a role, and strong contrast for users who a
   await page.emulateMedia({ contrast: 'more', reducedMotion: 'reduce' })
   await app.open('/dev/showcase')
   await expect(app.visiblePage.getByText('UI Kit Preview')).toBeVisible()
-  // A pressed look passes, and what is done may step back.
+  // Low contrast is acceptable while a control is pressed.
   const { violations } = await new AxeBuilder({ page }).exclude('[data-pressed]').analyze()
   expect(violations.map(({ id, nodes }) => [id, ...nodes.map((node) => node.html)])).toEqual([])
 })
@@ -55,20 +55,20 @@ test('sheets, menus and dialogs return a result, and give the focus back', async
   await expect(dialog).toHaveCount(0)
   await expect(result).toHaveText('→ false')
 
-  // Back closes what lies over the page, and only that.
+  // Back closes only what is open above the page.
   await page.getByRole('button', { name: 'Dialog', exact: true }).tap()
   await expect(dialog).toBeVisible()
   await app.pressBack()
   await expect(dialog).toHaveCount(0)
   await expect(opener).toBeVisible()
 
-  // The second tap of a hasty finger doesn't close what the first has opened.
+  // The second tap of a double tap must not close what the first one has opened.
   await page.getByRole('button', { name: 'Dialog', exact: true }).dblclick()
   await expect(page.locator('[data-closing]')).toHaveCount(0)
   await expect(dialog).toBeVisible()
   await page.keyboard.press('Escape')
 
-  // Nor does it reach what the first has uncovered.
+  // Nor may it press the button that the first tap has uncovered.
   const { x, y } = (await opener.boundingBox())!
   await opener.press('Enter')
   await expect(page.getByRole('dialog', { name: 'Size' })).toBeVisible()
@@ -86,7 +86,7 @@ test('a sheet can be closed by dragging its content down, unless that has to scr
   const lastRow = sheet.getByRole('button', { name: '×40' })
   const firstRow = sheet.getByRole('button', { name: /2 × 1 ×1$/ })
   await expect(sheet).toBeFocused()
-  await firstRow.tap({ trial: true }) // it has arrived
+  await firstRow.tap({ trial: true }) // waits until the sheet has opened
 
   await swipe(page, 700, 300)
   await expect(firstRow).not.toBeInViewport()
@@ -122,19 +122,19 @@ test('a long list keeps its scroll position, whatever happens above it', async (
   await expect(watchedRow).toBeInViewport()
   const originalY = await watchedRowY()
 
-  // A row above grows.
+  // A row above the visible ones grows.
   const grow = (element: Element) => ((element.firstElementChild as HTMLElement).style.height = '140px')
   await list.locator('li[data-key="11"]').evaluate(grow)
   await expect.poll(() => list.evaluate((element) => element.scrollTop)).toBeGreaterThan(760)
   expect(await watchedRowY()).toBe(originalY)
 
-  // Another tab is looked at meanwhile.
+  // The user looks at another tab meanwhile.
   await app.selectTab('Puzzles')
   await app.selectTab('Ideas')
   await expect(watchedRow).toBeInViewport()
   expect(await watchedRowY()).toBe(originalY)
 
-  // Whoever moves by keyboard isn't lost when the list is scrolled on.
+  // A focused row keeps the focus when the list is scrolled further.
   await watchedRow.evaluate((element: HTMLElement) => {
     element.tabIndex = -1
     element.focus()
@@ -176,7 +176,7 @@ test('two fingers enlarge a photo, one finger moves it, and a double tap resets 
 }) => {
   await app.open('/dev/showcase?section=Parts and scans')
   const photo = app.visiblePage.locator('[class*=zoomed] > img')
-  // Pictures that come late move what stands below them.
+  // Pictures that load late move the content below them.
   await app.waitForNetworkIdle()
   await photo.scrollIntoViewIfNeeded()
   await expect(photo).toBeVisible()

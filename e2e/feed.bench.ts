@@ -59,7 +59,10 @@ async function scrollTo(app: App, index: number): Promise<void> {
   while (Number(await lastRow.getAttribute('aria-posinset')) < index) await scroll(app.page, 3)
 }
 
-/** There are fewer posts, so they come round again; their photos are fetched anew each time. */
+/**
+ * Fills the feed by repeating the server's posts. Each copy gets its own photo address, so that the photo is
+ * loaded again.
+ */
 async function fillFeed(app: App): Promise<void> {
   const feedVariables = { limit: 50, config_name: 'pom_mediafeed_ordered', width: 768, recreateAvatar: false }
   const { media_feed: feed } = await app.request(GetMediaFeed, feedVariables)

@@ -8,7 +8,7 @@ test('a new user gets to their bricks in three steps, and continues where they c
   page,
 }) => {
   await app.openAsNewUser('/feed')
-  // The app itself must not flash up first.
+  // The app must not appear before the first run, not even for a moment.
   expect(await page.getByTestId('firstRun').isVisible()).toBe(true)
   const next = page.getByRole('button', { name: 'Next' })
   await next.tap()
@@ -30,7 +30,7 @@ test('a new user gets to their bricks in three steps, and continues where they c
   await expect(page.getByRole('button', { name: 'Animals' })).toHaveAttribute('aria-pressed', 'true')
   await next.tap()
   await page.getByRole('button', { name: 'Yes! Let’s scan' }).tap()
-  // The link that led here has waited.
+  // The link with which the app was opened takes effect after the first run.
   await expect(page.getByTestId('firstRun')).toHaveCount(0)
   await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
   await app.reload()

@@ -32,7 +32,7 @@ test('when the server is unreachable, the workshop shows an error instead of loo
   await page.route('/graphql', (route) =>
     route.request().postDataJSON().operationName === 'UserPartsData' ? route.abort() : route.continue(),
   )
-  // Nor does the phone know what was there last.
+  // Without cached data, the app doesn't know what was in the workshop before.
   await page.evaluate(async () => {
     await caches.delete('answers')
     localStorage.removeItem('lastPartsKey')

@@ -22,7 +22,7 @@ screens('scanning tips, and the sheets of a pocket', async ({ app, page, takeScr
     await takeScreenshot(`how-to/pockets-${rule}`)
     await next.tap()
   }
-  // Else the browser is still on its way back from it.
+  // Closing the tips goes back in the browser's history. Opening a page before that is done would be undone.
   await expect(next).toHaveCount(0)
 
   await openRow(3)
@@ -33,7 +33,7 @@ screens('scanning tips, and the sheets of a pocket', async ({ app, page, takeScr
   await page.getByRole('dialog').getByRole('textbox').last().tap()
   await takeScreenshot('pockets/edit')
 
-  // Without the network, stills stand in for the videos.
+  // When the videos can't be loaded, pictures replace them.
   await page.route(/\.(webm|mp4)$/, (route) => route.abort())
   await openRow(1)
   await page.waitForTimeout(1000)

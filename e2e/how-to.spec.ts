@@ -14,7 +14,7 @@ test('the scanning tips advance by themselves, by taps on their left and right h
   }
   await expectPage(1, 'Spread the bricks out')
 
-  // The first video ends after 8 s.
+  // The first video ends after 8 seconds.
   await expect(tips.getByRole('heading', { name: 'Set large' })).toBeVisible({ timeout: 15_000 })
   await page.touchscreen.tap(100, 300)
   await expectPage(1, 'Spread the bricks out')
@@ -60,7 +60,7 @@ test('the number of a pocket takes digits only, and is required', async ({ app, 
   await expect(sheet.getByText('Pocket number is required')).toBeVisible()
   await page.keyboard.type('-1a2.5')
   await expect(number).toHaveValue('125')
-  // "Next" on the keyboard leads to the name.
+  // Enter, labelled "Next" on a phone's keyboard, moves to the name.
   await page.keyboard.press('Enter')
   await expect(sheet.getByRole('textbox', { name: 'Add a custom label' })).toBeFocused()
   await page.keyboard.type('Tiles')

@@ -85,7 +85,7 @@ screens('idea that a user has sent in', async ({ app, page, takeScreenshot }) =>
 
 const tabs = (app: App) => app.visiblePage.getByRole('tab')
 
-/** As if everybody had built it. */
+/** Makes the idea look as if 128 users had posted photos of it. */
 async function respondWithManyPhotos(route: Route): Promise<void> {
   const response = await route.fetch()
   const { data } = (await response.json()) as { data: CraftsByBuildableQuery }

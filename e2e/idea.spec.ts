@@ -21,13 +21,13 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
 
   await expect(app.visiblePage.getByRole('tab', { name: 'In play' })).toBeVisible()
   await app.visiblePage.getByRole('button', { name: 'Quick Play' }).tap()
-  // A row that is still unfolding would be scrolled to, and scrolling closes the list.
+  // Playwright would scroll to a row that is still unfolding, and scrolling closes the list.
   const sets = app.visiblePage.getByRole('button', { name: 'My sets' })
   await expect(sets).toBeInViewport({ ratio: 0.99 })
   await sets.tap()
   await expect(app.visiblePage.getByRole('tab', { name: 'In sets' })).toBeVisible()
 
-  // Whoever has tried the demo pile may still show what they have built from their own sets.
+  // Users can't post a build from the demo pile, but they can post one from their own sets.
   await app.visiblePage.getByRole('button', { name: /building/ }).tap()
   await expect(app.visiblePage.getByTestId('builderTakePhotoButton')).toBeVisible()
   await app.button('Back').tap()
@@ -37,7 +37,7 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
   await expect(page.getByText('Link copied')).toBeVisible()
   const link = await page.evaluate(() => navigator.clipboard.readText())
 
-  // The other parts were for that page only.
+  // The choice of other parts applies only to the idea's own page.
   await app.pressBack()
   await expect(card).toContainText(name)
   await expect(card).toContainText('Saved')
@@ -103,14 +103,14 @@ test('an idea that a user has sent in can be reported, and is then hidden from w
   await expect(friend.page.getByText('Thank you for letting us know')).toBeVisible()
   await friend.page.getByRole('button', { name: 'Close' }).last().tap()
   await friend.page.evaluate(() => navigator.serviceWorker.ready)
-  // Not even the answer that was kept shows it again.
+  // The idea stays hidden even offline, where the app uses cached responses.
   for (const isOffline of [true, false]) {
     await friend.page.context().setOffline(isOffline)
     await friend.open(link)
     await expect(friend.visiblePage.getByText('This idea is no longer here')).toBeVisible()
   }
 
-  // What could not be deleted is still there.
+  // When deleting fails, the idea stays.
   await app.page.context().setOffline(true)
   await app.tapButton('More...')
   await app.page.getByRole('button', { name: 'Delete idea' }).tap()

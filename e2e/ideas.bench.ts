@@ -19,7 +19,7 @@ test('three hundred ideas scroll smoothly', async ({ app, page }) => {
   expect(percent).toBeGreaterThanOrEqual(95)
 })
 
-/** The catalogue has fewer ideas, so they come round again, page by page as the app asks for them. */
+/** Fills the feed by repeating the server's ideas, page by page as the app requests them. */
 async function fillFeed(app: App, count: number): Promise<void> {
   const feedVariables = { page_size: 50, cursor: '', match_threshold: 0, width: 327, recreateAvatar: false }
   const { rbr_stavlin_snb: feed } = await app.request(RbrStavlinSnB, feedVariables)

@@ -20,7 +20,7 @@ screens('ideas feed', async ({ app, page, takeScreenshot }) => {
   await cards(app).first().waitFor()
   await app.visiblePage.evaluate((feed) => feed.scrollTo(0, 700))
   await takeScreenshot('ideas/pinned')
-  // Each time more ideas come.
+  // Scrolls down until no more ideas are loaded.
   for (let height = 0, next = 1; height !== next; await page.waitForTimeout(1000)) {
     height = next
     next = await app.visiblePage.evaluate((feed) => {
@@ -64,7 +64,7 @@ screens('ideas search', async ({ app, page, takeScreenshot }) => {
 
 const cards = (app: App) => app.visiblePage.getByTestId('ideasScreenIdeasList')
 
-/** Of the two filters: the size, and what must lie at hand. */
+/** Returns one of the filters. 0: size, 1: how many of the parts the user must have. */
 const filterButton = (app: App, index: number) => app.visiblePage.getByTestId('ideasFilter').nth(index)
 
 async function openFeed({ tabBar, visiblePage }: App): Promise<void> {

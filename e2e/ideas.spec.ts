@@ -20,7 +20,7 @@ test('a pile leads to ideas, and Back from an idea to the same scroll position',
   await app.button('Animals').tap()
   await expect(cards(app).filter({ hasText: 'Slow Freighter' })).toHaveCount(0)
 
-  // Once the list has settled on this group, somewhere among the first.
+  // The list shows only animals by now. Any idea further down will do.
   const name = await cards(app).nth(3).locator('span').first().innerText()
   const idea = cards(app).filter({ hasText: name })
   await expect(idea).toBeVisible()
@@ -56,7 +56,7 @@ test('an idea is found by its name', async ({ app, page }) => {
   await app.button('Cancel').tap()
   await expect(app.heading('Ideas')).toBeVisible()
 
-  // Also when the page stands at once.
+  // The field also gets the focus when the page is already loaded and opens immediately.
   await search.tap()
   await expect(field).toBeFocused()
 })
@@ -76,7 +76,7 @@ test('in another language, ideas have other names and are found by them', async 
   await page.getByRole('button', { name: 'Deutsch' }).tap()
 
   for (let page = 0; page < 2; page++) await app.pressBack()
-  // What was found before is there already.
+  // The results of the earlier search are shown in the new language already.
   await app.tabBar.getByRole('button', { name: 'Ideen' }).tap()
   await expect(app.button('Die Ente hatte Hunger')).toBeVisible()
   await expect(app.button('Nobody Fed the Duck')).toHaveCount(0)

@@ -1,7 +1,7 @@
 import { expect, test } from './app'
 import { printResult, percentOfFramesWithin, recordFrames } from './measure'
 
-/** A corner of a town, in 30 pages. */
+/** An idea whose instructions have 30 pages. */
 const bakery = '/ideas/94a0cd2f-31fa-54f9-bfe2-a6d273a5a3c4'
 
 test('instruction pages turn smoothly', async ({ app, page }) => {
@@ -26,7 +26,7 @@ test('instruction pages turn smoothly', async ({ app, page }) => {
       await swipe(isBack ? 220 : -220)
     }
   })
-  // 28 there, 28 back, 28 there, 16 back.
+  // 28 pages forward, 28 back, 28 forward, 16 back.
   await expect(app.heading('Page 13/30')).toBeVisible()
   const percent = percentOfFramesWithin(frameTiming, 20)
   printResult('Frames under 20 ms while 100 instruction pages turn', percent, '%', 'at least 95')

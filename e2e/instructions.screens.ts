@@ -2,7 +2,7 @@ import type { Locator, Page, Route } from '@playwright/test'
 import type { App } from './app'
 import { type Translate, screens } from './screens'
 
-/** A van of nine pages. */
+/** An idea whose instructions have nine pages. */
 const van = '/ideas/8ef02155-bbe7-5d76-850e-ff3222958372'
 
 screens('instructions', async ({ app, page, takeScreenshot, translate, device }) => {

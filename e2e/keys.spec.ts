@@ -77,13 +77,13 @@ test('a bar of the feed never covers what the keyboard has focused', async ({ ap
 async function activate(page: Page, name: string | RegExp, key?: 'Shift+Tab'): Promise<void> {
   await tabTo(page, name, key)
   await page.keyboard.press('Enter')
-  // Nobody goes on before they have heard what has come.
+  // Waits 15 frames, as a user would until the screen reader has announced the new page.
   await page.evaluate(async () => {
     for (let frame = 0; frame < 15; frame++) await new Promise(requestAnimationFrame)
   })
 }
 
-/** From where the focus is, as somebody does who hears what it comes to. */
+/** Presses Tab (or `key`) until the focus is on the button with this name. */
 async function tabTo(page: Page, name: string | RegExp, key = 'Tab'): Promise<void> {
   const button = page.getByRole('button', { name }).and(page.locator(':focus'))
   await expect(async () => {
@@ -92,7 +92,7 @@ async function tabTo(page: Page, name: string | RegExp, key = 'Tab'): Promise<vo
   }).toPass({ intervals: [0] })
 }
 
-/** Notes the key after which the focus was on nothing, for longer than a page needs to be drawn. */
+/** Records the key after which nothing had the focus for more than 10 frames. */
 async function watchFocus(page: Page): Promise<void> {
   await page.addInitScript(() => {
     let lastKey = ''
@@ -100,7 +100,7 @@ async function watchFocus(page: Page): Promise<void> {
     addEventListener('keydown', ({ key }) => (lastKey = key), true)
     const checkFocus = () => {
       requestAnimationFrame(checkFocus)
-      // Behind the last thing on a page Tab leads out of it.
+      // Tab may leave the page after its last control.
       const isLost = document.activeElement === document.body && !['', 'Tab', 'Shift'].includes(lastKey)
       lostFrameCount = isLost ? lostFrameCount + 1 : 0
       if (lostFrameCount > 10) document.documentElement.dataset.focusLostAfter ??= lastKey

@@ -6,14 +6,14 @@ import { expect, test } from './app'
 import { launchOptions } from './browser'
 import { printResult } from './measure'
 
-/** How late every answer comes, in milliseconds: an ordinary mobile network. */
+/** A typical delay on a mobile network. */
 const responseDelayMs = 500
-/** Where the pictures are put in which nothing but white was to be seen; with `FILM=1` all of them. */
+/** White frames are saved here as pictures; with `FILM=1`, all frames. */
 const filmFolder = 'test-results/film'
 
 test.use({
   trace: 'off',
-  // A frame is shown once it is painted: what a busy machine owes isn't the app's.
+  // Shows a frame only when it is completely painted. Otherwise a busy machine would cause white frames too.
   launchOptions: launchOptions('--run-all-compositor-stages-before-draw'),
 })
 
@@ -61,7 +61,7 @@ test('nothing flashes or jumps while the server responds slowly', async ({ app, 
   await back()
 
   await app.selectTab('Workshop')
-  // The tab bar answers first, and the ideas have buttons with such names, too.
+  // The tab bar responds before the page opens, and the page of the ideas has a similar button.
   await expect(app.heading('Workshop')).toBeVisible()
   await record('the pile', () =>
     app.visiblePage
@@ -105,12 +105,12 @@ test('nothing flashes or jumps while the server responds slowly', async ({ app, 
 
 interface Transition {
   readonly name: string
-  /** The largest shift that the browser saw, also right after the tap. */
+  /** The largest layout shift that the browser reported, including shifts right after the tap. */
   readonly shift: number
   readonly whiteFrameCount: number
 }
 
-/** Films what the page shows from the tap on until all has come. */
+/** Records the screen from the tap until everything has loaded. */
 async function recordTransition(page: Page, name: string, tap: () => Promise<unknown>): Promise<Transition> {
   const devTools = await page.context().newCDPSession(page)
   const frames: { readonly time: number; readonly frame: Buffer }[] = []
@@ -141,7 +141,7 @@ async function recordTransition(page: Page, name: string, tap: () => Promise<unk
   const shifts = await page.evaluate(() => (window as unknown as { shifts: [number, string[]][] }).shifts)
   await mkdir(filmFolder, { recursive: true })
   let whiteFrameCount = 0
-  // They don't always come in their order.
+  // Frames may arrive out of order.
   frames.sort((first, second) => first.time - second.time)
   for (const [index, { frame }] of frames.entries()) {
     const isWhite = (await whiteShareOf(frame)) > 0.98
@@ -161,7 +161,7 @@ interface LayoutShift {
   }[]
 }
 
-/** The share of white above the tab bar. */
+/** Returns the share of white pixels above the tab bar, from 0 to 1. */
 async function whiteShareOf(frame: Buffer): Promise<number> {
   const { data, info } = await sharp(frame)
     .removeAlpha()

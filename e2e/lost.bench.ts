@@ -7,12 +7,12 @@ import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operation
 import { GetPuzzlesFeed } from '../src/features/puzzles/operations.generated'
 import { type App, expect, test } from './app'
 
-// Whatever a page asks gets lost on the way. A few seconds later nothing may tell of it: the page says what it says on any
-// other day.
+// The tests lose the requests of each page. A few seconds later, the page must show the same text as when no
+// request is lost.
 
 test.use({ serviceWorkers: 'block', contextOptions: { reducedMotion: 'reduce' } })
 
-/** How often each question gets lost, and how many milliseconds the page has to get over it. */
+/** How often each request is lost, and how many milliseconds the page has to recover. */
 const lossTrials = [
   [1, 5_000],
   [2, 15_000],
@@ -83,7 +83,7 @@ test('the pages of people and posts recover from lost requests', async ({ app, p
     visit(app, '/likeScreen', {}, 'network'),
     visit(app, '/leaderboard', {}, 'profile'),
     visit(app, '/accountScreenScreen', {}, 'profile'),
-    // By now it has been reviewed.
+    // Comes last, so that the post has been reviewed by then.
     visit(app, '/photoDetailedScreen', { id: postId }, 'network'),
   ])
 })
@@ -116,7 +116,7 @@ async function expectRecovery(app: App, page: Page, visits: readonly Visit[]): P
     const expectedText = await readSettledText(app)
     for (const [lossCount, timeoutMs] of lossTrials)
       await test.step(`${name}, lost ${lossCount}×`, async () => {
-        // Kept answers would do for those that are lost.
+        // Cached responses would hide the loss.
         await page.evaluate(async () => {
           for (const cache of await caches.keys()) await caches.delete(cache)
         })
@@ -139,7 +139,7 @@ async function expectRecovery(app: App, page: Page, visits: readonly Visit[]): P
 
 const isMutation = (requestBody: string) => /"query":"mutation (?!Get)/.test(requestBody)
 
-/** What the page says once nothing more comes. */
+/** Returns the text of the page once it has stopped changing. */
 async function readSettledText(app: App): Promise<string> {
   let text = ''
   await expect

@@ -1,21 +1,23 @@
 import type { Page } from '@playwright/test'
 
-/** Prints one line of the report: what was measured, the figure, and how much it may be. */
+/** Prints one line of the report. `limit`: which values are acceptable, for example "at most 50". */
 export function printResult(label: string, value: number, unit: string, limit: string): void {
   const digits = Number.isInteger(value) || value >= 100 ? 0 : 2
   console.log(`    ${label}: ${value.toFixed(digits)} ${unit} (${limit})`)
 }
 
 export interface FrameTiming {
-  /** Milliseconds from frame to frame, the quickest first. */
+  /** Time between two frames, in ascending order. */
   readonly frameTimesMs: readonly number[]
-  /** Milliseconds of the longest piece of work in which the app answered nothing; waiting for a busy machine aside. */
+  /**
+   * Longest time for which the page was busy. Only its own CPU time counts, not waiting for a busy machine.
+   */
   readonly longestTaskMs: number
-  /** Frames a second that this work leaves time for, of 60. */
+  /** Frames per second that the page's own work allows, at most 60. */
   readonly framesPerSecond: number
 }
 
-/** Watches how evenly the page moves while something is done with it. */
+/** Measures how smoothly the page moves during `action`. */
 export async function recordFrames(page: Page, action: () => Promise<unknown>): Promise<FrameTiming> {
   const browser = page.context().browser()!
   await browser.startTracing(page, { categories: ['toplevel', 'disabled-by-default-devtools.timeline'] })
@@ -46,12 +48,12 @@ interface TraceEvent {
   readonly name: string
   readonly pid: number
   readonly tid: number
-  /** Microseconds of the thread's own work. */
+  /** CPU time of the thread, in microseconds. */
   readonly tdur?: number
   readonly args: { readonly name?: string }
 }
 
-/** Milliseconds of each piece of the page's work. */
+/** Returns the CPU time of each task on the page's main thread. */
 function taskDurationsMs(trace: Buffer): readonly number[] {
   const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: readonly TraceEvent[] }
   const page = traceEvents.find(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')!
@@ -60,7 +62,7 @@ function taskDurationsMs(trace: Buffer): readonly number[] {
     .map(({ tdur = 0 }) => tdur / 1000)
 }
 
-/** How much of the frames came within so many milliseconds, in percent. */
+/** Returns the percentage of frames that took less than `limitMs`. */
 export function percentOfFramesWithin({ frameTimesMs }: FrameTiming, limitMs: number): number {
   return (frameTimesMs.filter((frame) => frame < limitMs).length / frameTimesMs.length) * 100
 }
@@ -70,7 +72,7 @@ export async function throttleCpu(page: Page, rate: number): Promise<void> {
   await devTools.send('Emulation.setCPUThrottlingRate', { rate })
 }
 
-/** To what a phone has in the country. */
+/** Simulates a slow mobile network. */
 export async function throttleNetwork(page: Page): Promise<void> {
   const devTools = await page.context().newCDPSession(page)
   await devTools.send('Network.enable')
@@ -82,7 +84,7 @@ export async function throttleNetwork(page: Page): Promise<void> {
   })
 }
 
-/** Throws the page upwards with a finger, so many times, and lets it roll out. */
+/** Flings the page upwards with a finger, and waits each time until it has slowed down. */
 export async function scroll(page: Page, flingCount: number): Promise<void> {
   const devTools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
@@ -101,12 +103,12 @@ export async function scroll(page: Page, flingCount: number): Promise<void> {
 export const median = (values: readonly number[]): number =>
   values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
 
-/** What the page keeps, its elements too. How much code the browser has compiled by then is left out. */
+/** Returns the memory that the page uses, including its elements, but without compiled code. */
 export async function measureHeapBytes(page: Page): Promise<number> {
   const devTools = await page.context().newCDPSession(page)
   let snapshotJson = ''
   devTools.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => (snapshotJson += chunk))
-  // Some things only become garbage with others.
+  // One garbage collection isn't enough: some objects are freed only after others.
   for (let time = 0; time < 3; time++) await devTools.send('HeapProfiler.collectGarbage')
   await devTools.send('HeapProfiler.takeHeapSnapshot', { reportProgress: false })
   await devTools.detach()

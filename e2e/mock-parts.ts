@@ -3,19 +3,19 @@ import type { Page } from '@playwright/test'
 import type { PomScansSummaryQuery, UserPartsDataQuery } from '../src/core/api/types.generated'
 
 interface MockedParts {
-  /** Of a quick scan from the day before yesterday. */
+  /** Number of parts in a quick-play pile, scanned two days ago. */
   readonly quickPlayPartCount?: number
-  /** Parts and reviewed parts of each pocket, the newest first. */
+  /** Number of parts and of reviewed parts in each pocket, newest first. */
   readonly pockets?: readonly (readonly [parts: number, reviewed: number])[]
-  /** How many of them are on their way to somebody else. */
+  /** How many of the pockets are being transferred to another user. */
   readonly transferredPocketCount?: number
-  /** Pictures of sets, by the names of their ideas. */
+  /** File names of the pictures of the user's sets. */
   readonly sets?: readonly string[]
 }
 
 const samples = ['04', '02', '03', '01']
 
-/** Shows somebody with many parts, without the time that it takes to recognise them. */
+/** Mocks the responses about the user's parts, so that they needn't be scanned first. */
 export async function mockParts(page: Page, parts: MockedParts): Promise<void> {
   const { quickPlayPartCount = 0, pockets = [], sets = [], transferredPocketCount = 0 } = parts
   const pictureOf = (url: string) => {
@@ -36,7 +36,7 @@ export async function mockParts(page: Page, parts: MockedParts): Promise<void> {
           last_change: 1,
           scan_date: new Date(Date.now() - 2 * 86_400_000).toISOString(),
           is_demo: false,
-          // A pocket with this very photo would be the pile from before.
+          // No pocket may have the same photo: the app would conclude that the pile has become that pocket.
           media: pictureOf('/made-up/04.jpg?scan'),
         },
         multiscan: {

@@ -41,7 +41,7 @@ test('a pile of 3,000 parts scrolls and filters smoothly, and responds to a tap 
   expect(medianTapMs).toBeLessThanOrEqual(50)
 })
 
-/** From the finger's lifting to the frame that shows the part as removed. */
+/** Returns the time from the tap to the frame that shows the part as removed. */
 async function measureTapMs({ visiblePage }: App, index: number): Promise<number> {
   const tile = visiblePage.getByTestId('recognition_scan_is_loaded').nth(index)
   return tile.evaluate(
@@ -59,7 +59,7 @@ async function measureTapMs({ visiblePage }: App, index: number): Promise<number
   )
 }
 
-/** The pile's own parts, over and over. */
+/** Fills the pile by repeating its own parts. */
 async function fillPile(app: App, scanId: string, count: number): Promise<void> {
   const { scan_bboxes: parts } = await app.request(PomBBoxByScan, { scanId, width: 327 })
   const manyParts = Array.from({ length: count }, (_, index) => {
@@ -70,7 +70,7 @@ async function fillPile(app: App, scanId: string, count: number): Promise<void> 
     const { operationName } = route.request().postDataJSON() as { operationName: string }
     if (operationName === PomBBoxByScan.name)
       return route.fulfill({ json: { data: { scan_bboxes: manyParts } } })
-    // Nobody knows these parts, so nothing of what is done to them is saved.
+    // The server doesn't know the repeated parts, so changes to them get no response.
     return operationName === 'PomUpdateParts' ? undefined : route.fallback()
   })
 }

@@ -29,13 +29,13 @@ test('a user scans a new pocket and reviews it step by step', async ({ app, page
   await (await fileChooser).setFiles(photoPath('02'))
   await page.getByTestId('submitButton').tap({ timeout: 30_000 })
 
-  // A brick that has no box yet.
+  // The user adds a box for a brick that was missed.
   await expect(app.heading('Bounding boxes')).toBeVisible()
   await page.getByTestId('pmScanEditBBoxAdd').tap()
   await app.tapButton('Confirm')
   await app.tapButton('Next')
 
-  // What it is, chosen among the guesses.
+  // The user corrects the shape of a brick by choosing one of the suggestions.
   const rows = app.visiblePage.getByTestId(/^pmScanEditChangeStepToClass_/)
   await expect(rows.first()).toBeVisible()
   await rows.first().tap()
@@ -43,14 +43,14 @@ test('a user scans a new pocket and reviews it step by step', async ({ app, page
   const number = (await guess.innerText()).split('\n').at(-1)!
   await guess.tap()
   await expect(rows.first()).toContainText(number)
-  // The first is the most doubtful one; the next such one is asked for until the user turns away.
+  // The app then asks about the next uncertain brick, until the user presses Back.
   await app.pressBack()
 
   await scrollThroughShapes(app)
   const colours = page.getByTestId('pmScanEditChangeStepToColor')
   await colours.tap()
   await expect(app.heading('Colors')).toBeVisible()
-  // The phone may end the app in the middle of it.
+  // The phone may close the app at any time.
   await app.reload()
   await expect(app.heading('Colors')).toBeVisible()
   await app.visiblePage.getByRole('tab').first().tap()
@@ -71,7 +71,7 @@ test('Back leads from the last step of a review through the earlier ones to the 
   await app.tapButton('Next')
   await app.visiblePage.getByTestId('pmScanEditChangeStepToColor').tap()
   await expect(app.heading('Colors')).toBeVisible()
-  // The phone may end the app there.
+  // The phone may close the app at any time.
   await app.reload()
   for (const step of ['Colors', 'Shapes', 'Bounding boxes']) {
     await expect(app.heading(step)).toBeVisible()
@@ -101,7 +101,7 @@ test('quick taps correct a pile, and a change that cannot be saved is reverted',
   await expect(tiles.first()).toHaveAttribute('aria-pressed', 'true')
   await page.unrouteAll()
 
-  // Drawn through the colours, a filter shows only its own.
+  // A colour filter shows only the bricks of its colour.
   const chip = app.visiblePage.getByTestId('pmScanEditColorFilterItemName_0')
   const count = Number((await chip.innerText()).match(/\d+/)![0])
   await chip.tap()
@@ -109,7 +109,7 @@ test('quick taps correct a pile, and a change that cannot be saved is reverted',
   await expect(tiles.and(page.locator('[aria-pressed=true]'))).toHaveCount(count)
 
   await page.getByTestId('pmScanEditBtn').tap()
-  // A hasty second tap is not meant for the question that the first one brings.
+  // The second of two quick taps must not confirm the deletion: the button is disabled at first.
   const disabledMs = await page.getByTestId('pmScanDeleteAcceptBtn').evaluate(async (opener: HTMLElement) => {
     opener.click()
     const confirmSelector = '[aria-label="Delete pocket?"] [data-testid=pmScanDeleteAcceptBtn]'
@@ -124,7 +124,7 @@ test('quick taps correct a pile, and a change that cannot be saved is reverted',
   await page.getByTestId('pmScanDeleteAcceptBtn').last().tap()
   await expect(page.getByTestId('pmScanBackBtn')).toHaveCount(0)
 
-  // Another phone may still lead to it.
+  // A link or another phone may still lead to the deleted pocket.
   await app.openPage('/scan', { scanId })
   await expect(page.getByText('This pocket is no longer here')).toBeVisible()
   await app.button('Back').last().tap()
@@ -204,7 +204,7 @@ test('while building, parts are taken out of the pockets, and other parts can re
     width: 327,
     recreateAvatar: false,
   })
-  // So much is missing that there is nothing at all of some parts.
+  // Finds an idea for which the pocket has some parts, but lacks others completely.
   const { node: idea } = feed!.edges.find((edge) => {
     const { part_count, user_parts } = edge!.node
     return user_parts!.user_part_count! > 0 && user_parts!.user_part_count! < part_count! * 0.6
@@ -231,11 +231,11 @@ test('while building, parts are taken out of the pockets, and other parts can re
   await brick.tap()
   await expect(page.getByRole('dialog').getByText(/Picked 1 of/)).toBeVisible()
 
-  // Both are gone from their pocket.
+  // Both parts are now removed from their pocket.
   await app.openPage('/scan', { scanId })
   await expectRemoved(app, 2)
 
-  // Taken apart, and put back: the next build begins anew.
+  // When the parts are back in their pocket, the next build starts from the beginning.
   const removed = app.visiblePage
     .getByTestId('recognition_scan_is_loaded')
     .and(page.locator('[aria-pressed=false]'))
@@ -272,7 +272,7 @@ test('Back leads from a category of the user’s parts or a search to the group,
   await search.fill('2×4')
   const count = app.visiblePage.getByText(/results?$/)
   await expect(count).toBeVisible()
-  // One that fails says nothing of what another has found.
+  // A failed search must not show the number of results of an earlier one.
   await page.route('**/graphql', (route) => route.abort())
   await search.fill('2×3')
   await expect(app.visiblePage.getByText('You’re offline')).toBeVisible()
@@ -280,7 +280,7 @@ test('Back leads from a category of the user’s parts or a search to the group,
   await page.unroute('**/graphql')
   await search.fill('2×4')
   await expect(count).toBeVisible()
-  // The search waits below the page of a part that it has found.
+  // The search stays open below the page of the part that the user opens from it.
   await app.visiblePage.getByRole('button', { name: /2×4/ }).first().tap()
   await expect(search).toHaveCount(0)
   await app.pressBack()
@@ -292,7 +292,7 @@ test('Back leads from a category of the user’s parts or a search to the group,
   await expect(app.heading('Workshop')).toBeVisible()
 })
 
-/** To the page of the instructions that has the tile. */
+/** Turns to the page of the instructions that contains `tile`. */
 async function turnToPageWith(app: App, tile: Locator): Promise<void> {
   await expect(app.button('Next page')).toBeVisible()
   for (const buttonName of ['Previous page', 'Next page'])
@@ -300,7 +300,7 @@ async function turnToPageWith(app: App, tile: Locator): Promise<void> {
       await app.tapButton(buttonName)
 }
 
-/** What was removed stands below all other bricks, and is drawn only when it is near. */
+/** Removed bricks are listed below all others, and rendered only when they are near the screen. */
 async function expectRemoved(app: App, count: number): Promise<void> {
   await app.page.mouse.move(180, 500)
   await expect(async () => {
@@ -309,7 +309,7 @@ async function expectRemoved(app: App, count: number): Promise<void> {
   }).toPass()
 }
 
-/** Down to the last brick: that is what makes a review. */
+/** Scrolls to the last brick. Only then does the button of the next step say "Next". */
 async function scrollThroughShapes({ visiblePage }: App): Promise<void> {
   await expect(async () => {
     await visiblePage.getByTestId('shapesList').evaluate((list) => list.scrollBy(0, 2000))

@@ -7,7 +7,7 @@ import { fakeCamera, writeCameraVideo } from './camera'
 import { runFolder } from './run-folder'
 
 const cameraVideo = join(runFolder, `code-${process.pid}.mjpeg`)
-// The browser asks for the size of its pictures once.
+// The browser reads the size of the camera's picture only once, so all pictures need the same.
 const cameraSizePx = 960
 const emptyPicture = { width: cameraSizePx, height: cameraSizePx, channels: 3, background: '#888' } as const
 writeCameraVideo(await sharp({ create: emptyPicture }).jpeg().toBuffer(), cameraVideo)
@@ -16,7 +16,7 @@ test.use({ ...fakeCamera(cameraVideo), permissions: ['camera', 'clipboard-read',
 const dialog = ({ page }: App) => page.getByRole('alertdialog')
 const pockets = ({ visiblePage }: App) => visiblePage.getByTestId(/^pmScansFeedScan_/)
 
-/** Picks one pocket by its number, and hands it over. */
+/** Selects one pocket by its number and offers it for transfer. Returns the QR code. */
 async function offerPocket(phone: App, number: number): Promise<Locator> {
   await phone.tapButton('Transfer')
   await phone.visiblePage.getByRole('button', { name: `Pocket #${number}` }).tap()
@@ -38,7 +38,7 @@ test('pockets are transferred from one phone to another, by code and by link, an
   await sender.tapButton('Explore')
   await expect(pockets(sender)).toHaveCount(2)
 
-  // A list for spreadsheets.
+  // The user exports a parts list for spreadsheets.
   await sender.tapButton('Export')
   await sender.visiblePage.getByRole('button', { name: 'Pocket #1' }).tap()
   await sender.button('Export').last().tap()
@@ -48,7 +48,7 @@ test('pockets are transferred from one phone to another, by code and by link, an
   expect(partList.suggestedFilename()).toBe('vurorevizi-parts.csv')
   expect(await readFile(await partList.path(), 'utf8')).toContain('Scan number,Scan name')
 
-  // The other phone is held over the code.
+  // The other phone scans the QR code.
   const code = await offerPocket(sender, 2)
   const codePhoto = sharp(await code.screenshot({ animations: 'disabled' })).extend({
     top: 90,
@@ -68,7 +68,7 @@ test('pockets are transferred from one phone to another, by code and by link, an
   await receiver.tapButton('Receive')
   await expect(dialog(receiver)).toContainText('1 scan')
 
-  // The pocket arrives, but the network goes before anybody says so.
+  // The pocket is transferred, but the response is lost.
   let lostResponseCount = 0
   await receiver.page.route('/graphql', async (route) => {
     if (route.request().postDataJSON().operationName !== 'AcceptImport' || lostResponseCount === 2)
@@ -82,12 +82,12 @@ test('pockets are transferred from one phone to another, by code and by link, an
   await expect(dialog(receiver)).toBeHidden()
   await expect(pockets(receiver)).toHaveCount(1)
 
-  // The phone that shows the code learns of it by itself.
+  // The phone that shows the code notices the transfer by itself.
   await expect(code).toBeHidden()
   await expect(pockets(sender)).toHaveCount(1)
   await expect(sender.heading('Being transferred')).toBeHidden()
 
-  // By link: refused, then taken back.
+  // A pocket is offered by link. The receiver declines, and the sender cancels the transfer.
   await offerPocket(sender, 1)
   await sender.page.getByRole('dialog').getByRole('button', { name: 'Transfer' }).tap()
   await expect(sender.page.getByText('Link copied')).toBeVisible()

@@ -53,7 +53,7 @@ screens(
     await app.open()
     await app.seedPost()
     await openProfile(app)
-    // A small phone shows a ribbon in the place of this card.
+    // A small phone shows a ribbon instead of this card.
     const later = app.visiblePage.locator('section').getByRole('button').last()
     if (await later.isVisible()) await later.tap()
     await page.getByTestId('userProfileSignInButton').tap()

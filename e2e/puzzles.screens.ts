@@ -14,7 +14,7 @@ screens('puzzles', async ({ app, page, takeScreenshot, translate }) => {
   await app.visiblePage.getByRole('button', { name: translate('Help') }).tap()
   await takeScreenshot('puzzles-help')
 
-  // The tab stays the chosen one.
+  // The tab with the puzzles stays selected.
   await app.seedPile('04')
   await lessonButton.waitFor()
   await takeScreenshot('puzzles-lesson')
@@ -73,7 +73,7 @@ async function closeSheet(page: Page): Promise<void> {
   await page.getByRole('dialog').getByRole('button').last().tap()
 }
 
-/** Nobody waits half a minute for each. */
+/** Makes the hints available immediately, instead of half a minute apart. */
 async function unlockHints(page: Page): Promise<void> {
   const hint = (hintType: string, maxItems: number) => ({ hintType, timeInterval: 0, maxItems })
   const hints = [hint('TITLE', 0), hint('SILHOUETTE', 0), hint('BITS', 2)]

@@ -2,7 +2,7 @@ import { expect, test } from './app'
 import { cameraOver } from './camera'
 import { GetPuzzlesFeed, SavePuzzleSolution } from '../src/features/puzzles/operations.generated'
 
-// The frame's way over the photo is left out; all else takes its time.
+// Reduced motion skips the scanner's slow animation, in which a frame moves over the photo.
 test.use({ ...cameraOver('04'), contextOptions: { reducedMotion: 'reduce' } })
 test.setTimeout(180_000)
 
@@ -22,14 +22,15 @@ test('a user scans a pile, solves a puzzle with it, photographs the build and fi
   await expect(app.visiblePage.getByTestId('pzlFeedLockIcon')).not.toHaveCount(0)
   await app.visiblePage.getByTestId('scanAndBuildPuzzleBack').first().tap()
 
-  // Two lessons on finding the bricks, three on building.
+  // Two lessons are about finding the bricks, three about building.
   for (let page = 0; page < 2; page++) await lessonButton.tap({ timeout: 20_000 })
   await page.getByTestId('stavlinPartCell').nth(1).tap()
   await page.getByRole('button', { name: 'Pinch to zoom' }).tap()
   await page.getByTestId('pzlBuilderDoneButton').tap()
   for (let page = 0; page < 3; page++) await lessonButton.tap({ timeout: 20_000 })
   await expect(lessonButton).toHaveCount(0)
-  // Which brick was it again? From here on answers come late, so that what follows waits for its turn.
+  // The user looks at the bricks once more. Responses are delayed from now on, so that the last changes are
+  // still waiting to be sent when the page reloads.
   await page.evaluate(async () => {
     await navigator.serviceWorker.ready
     const { fetch } = window
@@ -42,7 +43,7 @@ test('a user scans a pile, solves a puzzle with it, photographs the build and fi
   await app.pressBack()
   await page.getByTestId('pzlBuilderDoneButton').tap()
 
-  // The app is closed in the middle, and goes on there: the hint has come meanwhile.
+  // The user closes the app and returns half a minute later. By then the hint is available.
   await expect(page.getByRole('button', { name: 'Show silhouette' })).toBeDisabled()
   await page.clock.setSystemTime(Date.now() + 30_000)
   await app.reload()

@@ -2,5 +2,5 @@ import { join } from 'node:path'
 
 export const port = Number(process.env.TEST_PORT ?? 4290)
 
-/** For all that a run writes but its results. The next one on this port begins by removing it. */
+/** Holds the server's data and other temporary files of a test run. The next run on this port deletes it. */
 export const runFolder = join(import.meta.dirname, `../test-results/${port}`)

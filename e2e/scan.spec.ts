@@ -2,7 +2,7 @@ import type { Route } from '@playwright/test'
 import { expect, test } from './app'
 import { cameraOver, createEmptyTablePhoto } from './camera'
 
-// The frame's way over the photo is left out; all else takes its time.
+// Reduced motion skips the scanner's slow animation, in which a frame moves over the photo.
 test.use({ ...cameraOver('03'), contextOptions: { reducedMotion: 'reduce' } })
 
 test('a new user learns how to scan, photographs a pile and gets ideas for it', async ({ app, page }) => {
@@ -77,7 +77,7 @@ test.describe('a user who knows how to scan', () => {
     await page.emulateMedia({ reducedMotion: 'no-preference' })
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()
-    // From here the frame takes three more seconds to pass over the photo.
+    // From here, the frame would take three more seconds to move over the photo.
     const stages = await page.getByTestId('viewfinder').evaluate(async (photo) => {
       while (photo.dataset.frame !== 'bottom') await new Promise(requestAnimationFrame)
       const before = photo.dataset.stage

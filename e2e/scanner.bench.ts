@@ -9,12 +9,12 @@ import { median, measureHeapBytes, printResult, throttleCpu, recordFrames } from
 test.use({ ...cameraOver('03'), serviceWorkers: 'block' })
 test.beforeEach(({ page }) => page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true')))
 
-/** In milliseconds, from the server's answer to the first part. */
+/** How long the frame moves over the photo between the server's response and the first part. */
 const frameAnimationMs = 4_800
 
 test('a photo of 12 megapixels is soon ready for upload', async ({ page }) => {
   const photo = await sharp(photoPath('04')).resize(3024, 4032).jpeg({ quality: 92 }).toBuffer()
-  // The app's own code for it, on a page without the app.
+  // Serves the app's own code for preparing photos, on a page without the app.
   const devServer = await createServer({
     configFile: false,
     root: fileURLToPath(new URL('..', import.meta.url)),
@@ -51,7 +51,7 @@ test('a photo of 12 megapixels is soon ready for upload', async ({ page }) => {
       for (const method of ['prepared', 'bare'] as const) {
         const start = performance.now()
         await methods[method]()
-        // The first round loads and warms up.
+        // The first round only loads the code and warms it up.
         if (round > 0) durationsMs[method].push(performance.now() - start)
       }
     }
@@ -130,7 +130,7 @@ test('the scanner frees its memory when it is closed', async ({ app, page }) => 
   expect(growth).toBeLessThanOrEqual(10)
 })
 
-/** Row by row, 25 in each. */
+/** Creates a response with `count` parts, in rows of 25. */
 function pileOf(count: number) {
   const parts = Array.from({ length: count }, (_, index) => {
     const left = (index % 25) / 25
@@ -144,7 +144,7 @@ function pileOf(count: number) {
   return { scan: { scan_id: 'pile' }, parts }
 }
 
-/** The only request here that carries a photo, which keeps its body from being read as JSON. */
+/** Whether the request uploads a photo. Its body can't be read as JSON. */
 function isScan(request: Request): boolean {
   return request.headers()['content-type']?.startsWith('multipart/') ?? false
 }

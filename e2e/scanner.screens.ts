@@ -12,10 +12,10 @@ async function openScanner(app: App): Promise<void> {
   await app.visiblePage.getByTestId('scannerScreen').waitFor()
 }
 
-/** What the server is asked in the meantime is answered by `answer`, or not at all. */
+/** Lets all requests of this operation fail, or wait for ever. */
 async function interruptOperation(page: Page, operation: string, outcome: 'fail' | 'wait'): Promise<void> {
   await page.route('**/graphql', (route) => {
-    // A photo that goes with it keeps the body from being JSON.
+    // The body of a request that uploads a photo isn't JSON.
     if (!route.request().postDataBuffer()?.includes(operation)) return route.fallback()
     if (outcome === 'fail') return route.abort()
   })
@@ -78,7 +78,7 @@ screens('a scan that fails', async ({ app, page, takeScreenshot }) => {
 
   await page.unrouteAll()
   await interruptOperation(page, 'CountDraftIdeas', 'fail')
-  // The photo goes again by itself.
+  // The app sends the photo again by itself.
   await app.reload()
   await page.locator('[data-stage=found]').waitFor({ timeout: 30_000 })
   await page.waitForTimeout(4000)

@@ -21,13 +21,16 @@ const otherLanguages: readonly DeviceProfile[] = [
 const small: DeviceProfile = { ...phone, name: 'small', width: 360, height: 640 }
 const wide: DeviceProfile = { ...phone, name: 'wide', width: 1280, height: 900 }
 
-/** Saves what the phone shows, once nothing loads any more, as `screens/NAME.png`: of a page of our site all of it. */
+/**
+ * Waits until everything has loaded, and saves a screenshot as `screens/NAME.png`. `isFullPage`: include what
+ * lies below the screen.
+ */
 export type TakeScreenshot = (name: string, isFullPage?: boolean) => Promise<void>
 
-/** What the app says in the language of the device, by its English text. */
+/** Translates an English text of the app into the language of the device. */
 export type Translate = (text: Text) => string
 
-/** `TYPE=200 npm run screens`: as on a phone that is set to larger letters. */
+/** Text size that the user has set on the phone: `TYPE=200 npm run screens`. */
 const textSizePercent = process.env.TYPE
 
 export const test = base.extend<{
@@ -62,7 +65,7 @@ export const test = base.extend<{
       await page.waitForFunction(() =>
         [...document.images].every((image) => image.complete || image.loading === 'lazy'),
       )
-      // Whatever comes in has come in; what moves for ever goes on.
+      // Waits for opening animations. Endless ones go on.
       await page.waitForTimeout(500)
       const folder = device.name && `${device.name}/`
       await page.screenshot({ path: `screens/${folder}${name}.png`, fullPage: isFullPage })
@@ -73,8 +76,8 @@ const defaultProfiles = [phone, german, small, wide]
 const inAllLanguages = [...defaultProfiles, ...otherLanguages]
 
 /**
- * Walks through screens and shows each: on a phone in English and German, on a small one, and in the frame of wide
- * windows. `LANGUAGES=all npm run screens`: in the other languages too; with `SMALL=1` all of them on a small phone.
+ * Takes screenshots on a phone in English and German, on a small phone, and in a wide window. `LANGUAGES=all
+ * npm run screens` adds the other languages; `SMALL=1` uses a small phone for all.
  */
 export function screens(
   title: string,
@@ -100,7 +103,7 @@ export function screens(
   }
 }
 
-/** What the server is asked there is answered by the test, or not at all. */
+/** Lets `handler` respond to all requests of this operation. If it does nothing, they stay pending. */
 export async function mockOperation(
   page: Page,
   operation: string,
@@ -113,7 +116,7 @@ export async function mockOperation(
   )
 }
 
-/** The phone has no answer of the server's any more that could stand in for the next one. */
+/** Deletes the cached responses, which the app would otherwise show when a request fails. */
 export async function clearCachedResponses(page: Page): Promise<void> {
   await page.evaluate(() => caches.delete('answers'))
 }

@@ -8,10 +8,11 @@ test('a user adds a set from a theme, and sees it and all its bricks in the work
   await app.open()
   await app.selectTab('Workshop')
   await expect(app.button('Scan for a quick play')).toBeVisible()
-  // Flung on a busy machine, the pages sometimes pass over one: the browser then minds no stop.
+  // A pause before lifting the finger: on a busy machine, the browser sometimes ignores `scroll-snap-stop`
+  // after a quick swipe, and skips a page.
   await app.swipe('left', { distancePx: 300, holdMs: 100 })
   await app.tapButton('Add your sets')
-  // The number of a box that we know nothing of.
+  // The app doesn't know a set with this number.
   await page.getByRole('searchbox').fill('75192')
   await expect(app.button('Craft pocket')).toBeVisible()
   await page.getByRole('searchbox').fill('')
@@ -23,7 +24,7 @@ test('a user adds a set from a theme, and sees it and all its bricks in the work
     if (isResponseLost || !route.request().postData()?.includes('UpdatePoMUserSetCount'))
       return route.fallback()
     isResponseLost = true
-    // The server has it, but its answer never comes.
+    // The server saves the change, but the response is lost.
     await route.fetch()
     return route.abort()
   })
@@ -34,7 +35,7 @@ test('a user adds a set from a theme, and sees it and all its bricks in the work
   await app.pressBack()
   await expect(app.visiblePage.getByRole('button', { name: 'Patient Maple' })).toContainText('100')
 
-  // Past the theme and the search.
+  // Goes back past the theme and the search.
   for (let pages = 2; pages > 0; pages--) await app.pressBack()
   await expect(app.button('76 bricks in sets')).toBeVisible()
   await app.tapButton('My sets')

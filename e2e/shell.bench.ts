@@ -22,13 +22,13 @@ test('the first screen needs little JavaScript', async ({ app, page }) => {
         response.url(),
         response.body().then(
           (script) => gzipSync(script, { level: 9 }).length,
-          // What still loads when the test ends.
+          // Scripts that are still loading when the test ends.
           () => 0,
         ),
       )
   })
   await app.open()
-  // What comes later is for other screens.
+  // Scripts that load later belong to other screens.
   const needed = await page.evaluate(() => {
     const { startTime } = performance.getEntriesByName('first screen')[0]!
     return performance
@@ -55,13 +55,14 @@ test('the first screen soon responds to taps', async ({ browser, baseURL }) => {
       const page = await context.newPage()
       await tapUntilAnswered(page)
       times[firstKey]!.push(await measureTimeToInteractive(page, address))
-      // The app makes itself ready for the next time; then its user has been through the first run.
+      // After the first start, the user has finished the first run.
       await page.evaluate((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), onboardedKeys)
       let duration = 0
-      // The browser keeps compiled what it has loaded twice, from the server or from what the app has kept.
+      // The fourth start is measured: browsers cache compiled code only after a script was loaded twice, from
+      // the server or from the app's cache.
       for (let start = 2; start <= 4; start++) {
         await page.waitForTimeout(1500)
-        // Else it would come back to where the last start was left.
+        // Otherwise the app would restore the page that was open at the end of the last start.
         await page.evaluate(() => history.replaceState(null, ''))
         duration = await measureTimeToInteractive(page, address)
       }
@@ -124,7 +125,7 @@ test('a new user soon sees text and a picture over a mobile network', async ({ b
     pictureTimesMs.push(times[1])
     await context.close()
   }
-  // What else the machine does only makes it later.
+  // The shortest time counts, because other work of the machine can only add to it.
   printResult('Until a new user sees text, over slow 4G', Math.min(...textTimesMs), 'ms', 'at most 2000')
   printResult('The same for the first picture', Math.min(...pictureTimesMs), 'ms', 'at most 2500')
   expect(Math.min(...textTimesMs)).toBeLessThanOrEqual(2000)
@@ -134,13 +135,13 @@ test('a new user soon sees text and a picture over a mobile network', async ({ b
 test('tabs change without a pause on a slow phone', async ({ app, page }) => {
   test.slow()
   await app.open()
-  // The code of each tab comes once.
+  // Opens each tab once, because its code is loaded only then.
   const names = ['Ideas', 'Puzzles', 'Feed', 'Profile', 'Workshop'] as const
   for (const name of names) await app.selectTab(name)
   const tabBoxes = await Promise.all(names.map((name) => app.tab(name).boundingBox()))
   await throttleCpu(page, 4)
   const longestTasksMs: number[] = []
-  // What else the machine does lengthens a task now and then.
+  // Other work of the machine sometimes makes a task longer, so the median of several rounds counts.
   for (let round = 0; round < 5; round++) {
     const frameTiming = await recordFrames(page, async () => {
       for (const { x, y, width, height } of tabBoxes.map((tabBox) => tabBox!)) {
@@ -169,7 +170,7 @@ test('a long list scrolls smoothly', async ({ app, page }) => {
   expect(percent).toBeGreaterThanOrEqual(95)
 })
 
-/** Taps the last button of the navigation in every frame, until it answers. */
+/** Taps the last tab in every frame until it is selected. */
 async function tapUntilAnswered(page: Page): Promise<void> {
   await page.addInitScript(() => {
     const check = () => {
@@ -189,7 +190,7 @@ async function measureTimeToInteractive(page: Page, address: string): Promise<nu
   return (await answered.jsonValue())!
 }
 
-/** The least that React can do: one button that takes a tap. */
+/** Serves the smallest possible React page, with one button, for comparison. */
 async function serveBarePage() {
   const page = 'bare.tsx'
   const code = `

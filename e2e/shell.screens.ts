@@ -7,7 +7,7 @@ screens(
     await takeScreenshot('components')
     const titles = await app.visiblePage.locator('section > h2').allTextContents()
     for (const title of titles) {
-      // High enough that all of it loads; then just as high as it is, with room for the tab bar.
+      // First a window so high that all pictures load, then one that fits the content and the tab bar.
       await page.setViewportSize({ ...device, height: 4000 })
       await app.open(`/dev/showcase?section=${encodeURIComponent(title)}`)
       const content = app.visiblePage.locator('> section')

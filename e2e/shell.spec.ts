@@ -13,7 +13,7 @@ test('each tab keeps its own pages and scroll positions', async ({ app }) => {
   await app.selectTab('Workshop')
   await expect.poll(() => app.visiblePage.evaluate((page) => page.scrollTop)).toBe(1000)
 
-  // The second tap leads back to the tab's first page.
+  // Tapping the selected tab returns to its first page.
   await app.selectTab('Workshop')
   await expect(app.heading('Workshop')).toBeVisible()
 })
@@ -53,11 +53,11 @@ test('Back ignores what the user did on a page of the website that was open with
   const form = page.getByRole('dialog').frameLocator('iframe')
   await form.getByLabel('Photo').setInputFiles('server/bricks/samples/01.jpg')
   await form.getByLabel('What is it called?').fill('Boat')
-  // The first taps may meet a sheet that still moves.
+  // Retried, because the first taps may miss while the sheet is still moving.
   await expect(() => form.getByRole('radio', { name: 'Ships' }).check()).toPass()
   await form.getByLabel('How many parts').fill('42')
 
-  // Closed half-written, it is there again.
+  // A half-completed form is still there after closing and reopening it.
   await app.pressBack()
   await expect(page.getByRole('dialog')).toBeHidden()
   await app.tapButton('Submit an idea')
@@ -71,7 +71,7 @@ test('Back ignores what the user did on a page of the website that was open with
   await expect(form.getByLabel('What is it called?')).toHaveValue('')
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap()
 
-  // It stands in the profile, and can be taken back.
+  // The new idea appears in the profile, and can be deleted there.
   await page.getByTestId('ideaCell').filter({ hasText: 'Boat' }).tap()
   await app.tapButton('More...')
   await page.getByRole('button', { name: 'Delete idea' }).tap()
@@ -103,7 +103,7 @@ test('swiping right at the start of a row does not leave the page', async ({ app
   await app.open('/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
   await expect(app.heading('Beach Van')).toBeVisible()
   await app.swipe('right', { distancePx: 300 })
-  // The browser takes its time to go back.
+  // The browser needs a moment to go back.
   await page.waitForTimeout(500)
   await expect(app.heading('Beach Van')).toBeVisible()
 
@@ -146,7 +146,8 @@ test('a link opens its page, and Back leads from there to the tabs', async ({ ap
 test('a link to a page of the website opens it, including the query', async ({ app, page, context }) => {
   await app.open()
   const survey = /\/survey\?from=mail$/
-  // Beside the app, or in its place as long as nobody has touched it.
+  // The survey opens in a new window. Without a tap before, the browser blocks that window, and the survey
+  // replaces the app.
   const surveyOpens = Promise.any([
     context.waitForEvent('page').then((newPage) => newPage.waitForURL(survey)),
     page.waitForURL(survey),
@@ -209,7 +210,7 @@ test('the second of two quick taps does not press a button that the first one ha
 }) => {
   const devTools = await page.context().newCDPSession(page)
   await devTools.send('Animation.enable')
-  /** The second finger comes just before all that moves has arrived, and leaves just after. */
+  /** Taps twice. The second tap starts just before the animations end, and ends just after. */
   const tapTwice = async (x: number, y: number) => {
     await devTools.send('Animation.setPlaybackRate', { playbackRate: 0 })
     await page.touchscreen.tap(x, y)
@@ -227,11 +228,12 @@ test('the second of two quick taps does not press a button that the first one ha
     await page.waitForTimeout(100)
   }
 
-  // From a list to a page whose button lies at the same place.
+  // The user taps an idea in the list. On the page that opens, a button lies at the same position.
   await app.open()
   await expect(app.visiblePage.getByTestId('ideasScreenIdeasList').first()).toBeVisible()
   const start = app.visiblePage.getByRole('button', { name: 'Start building' })
-  // A busy phone may tell of the second tap only when all has long arrived.
+  // A busy phone may report the second tap only after the page has opened. Its timestamp tells when it really
+  // happened.
   const timestamp = Date.now() / 1000 + 0.1
   await page.touchscreen.tap(30, 790)
   await expect(start).toBeVisible()
@@ -250,14 +252,14 @@ test('the second of two quick taps does not press a button that the first one ha
   await page.touchscreen.tap(30, 800)
   await expect(page.getByTestId('instructionsScreen')).toBeVisible()
 
-  // Elsewhere, a tap or a swipe is meant, also while the page still moves.
+  // Taps at other positions and swipes do take effect, even while the page is still moving.
   await app.button('Back').tap()
   await page.touchscreen.tap(30, 800)
   await expect(app.heading(/^Page 1/)).toBeVisible()
   await app.swipe('left')
   await expect(app.heading(/^Page 2/)).toBeVisible()
 
-  // From one step of a page to the next, which stands at once.
+  // On a page with several steps, the next step appears without an animation.
   const scanId = await app.seedPocket('01')
   await app.openPage('/scanEdit', { scanId })
   await expect(app.heading('Bounding boxes')).toBeVisible()

@@ -1,7 +1,7 @@
 import { screens } from './screens'
 
 screens('site', async ({ app, page, takeScreenshot }) => {
-  // Who has opened the app may hand in an idea.
+  // Only users who have opened the app before can submit an idea.
   await app.open()
   for (const name of ['about', 'submit', 'submit?sent', 'survey', 'survey?sent', 'offer/none']) {
     await page.goto(`/${name}`)

@@ -1,6 +1,6 @@
 import { type App, expect, test } from './app'
 
-// The least room that there is: a small phone, set to the largest letters, in a language with long words.
+// The most difficult case: a small phone with the largest text size, in a language with long words.
 test.use({ viewport: { width: 360, height: 640 }, locale: 'de-DE' })
 test.beforeEach(({ page }) =>
   page.addInitScript(() =>

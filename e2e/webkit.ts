@@ -11,14 +11,17 @@ import { runFolder } from './run-folder'
 
 type ElementReference = Readonly<Record<string, string>>
 
-/** The app in WebKit, the engine of every browser on iPhones. The test tool can't drive Debian's, so we ask it ourselves. */
+/**
+ * The app in WebKit, the browser engine of iPhones. Playwright can't control Debian's WebKit, so this class
+ * uses the WebDriver protocol.
+ */
 class Phone {
   constructor(
     private readonly sessionUrl: string,
     private readonly appUrl = '',
   ) {}
 
-  /** By the WebDriver protocol. */
+  /** Sends a WebDriver command and returns the value of its response. */
   async send<Value>(method: string, command = '', body?: object): Promise<Value> {
     const response = await fetch(this.sessionUrl + command, { method, body: body && JSON.stringify(body) })
     const { value } = (await response.json()) as { value: Value & { error?: string; message?: string } }
@@ -42,12 +45,12 @@ class Phone {
     await this.send('POST', '/back', {})
   }
 
-  /** Has been there before: these stand in its storage. */
+  /** Sets preferences, as if the user had been here before. */
   async setStorageFlags(...keys: readonly string[]): Promise<void> {
     for (const key of keys) await this.run(`localStorage.setItem('${key}', 'true')`)
   }
 
-  /** The same page comes again in this language. */
+  /** Reloads the page in another language. */
   async switchLanguage(language: LanguageCode): Promise<void> {
     await this.run(`localStorage.setItem('userLocaleKey', '"${language}"')`)
     await this.reload()
@@ -57,7 +60,7 @@ class Phone {
     await expect.poll(() => this.run('return document.body.innerText'), { timeout }).toContain(text)
   }
 
-  /** What can be tapped and has a name that begins so, as soon as nothing lies over it. */
+  /** Taps the button or link whose name begins with `name`, as soon as nothing covers it. */
   async tap(name: string): Promise<void> {
     const findScript = `return [...document.querySelectorAll('button:enabled, a')].find((element) =>
       element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert]') &&
@@ -65,7 +68,8 @@ class Phone {
     await expect(async () => {
       const element = await this.run<ElementReference | null>(findScript)
       expect(element).not.toBeNull()
-      // Nobody taps what they have only just seen: it still moves, or is taken for the second tap of a double one.
+      // Waits as a real user would: right after appearing, the button may still move, or ignore the tap as
+      // the second of a double tap.
       const nextFrameScript = 'requestAnimationFrame(() => requestAnimationFrame(arguments[0]))'
       await this.send('POST', '/execute/async', { script: nextFrameScript, args: [] })
       await wait(400)
@@ -81,7 +85,10 @@ class Phone {
     await this.#sendToElement(element, 'value', { text })
   }
 
-  /** In the scanner. No dialog opens: what is written into the field that would open it counts as chosen there. */
+  /**
+   * Chooses a photo in the scanner. The file dialog can't be controlled, so it is suppressed and the file is
+   * set directly.
+   */
   async scan(photo: string): Promise<void> {
     await this.run('HTMLInputElement.prototype.click = () => {}')
     await this.tap('Choose from library')
@@ -97,7 +104,7 @@ class Phone {
 export const test = base.extend<{ phone: Phone }>({
   phone: async ({ baseURL }, use, info) => {
     test.skip(!hasWebKit, 'WebKit is not installed')
-    // Each finds a screen and a port that nobody else has.
+    // Xvfb and WebKitWebDriver each get an unused screen and port, so that tests can run in parallel.
     const virtualScreen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '800x1000x24'], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
     })
@@ -109,9 +116,9 @@ export const test = base.extend<{ phone: Phone }>({
         ...process.env,
         DISPLAY: `:${String(display).trim()}`,
         LIBGL_ALWAYS_SOFTWARE: '1',
-        // Else the page hangs when the camera closes.
+        // Otherwise the page hangs when the camera closes.
         WEBKIT_GST_DISABLE_GL_SINK: '1',
-        // Neither root nor a container may have one. It opens nothing but our own pages.
+        // The sandbox works neither for root nor in a container. Only our own pages are opened.
         WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
       },
     })
@@ -139,7 +146,7 @@ export const test = base.extend<{ phone: Phone }>({
   },
 })
 
-/** Of which the app in WebKit has told the server. */
+/** Returns the crashes that the app has reported from WebKit. */
 function readWebKitCrashes(): readonly string[] {
   const log = join(runFolder, 'data/logs/crashes.jsonl')
   if (!existsSync(log)) return []
