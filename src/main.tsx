@@ -13,28 +13,30 @@ import { currentPage } from './core/navigation/stacks'
 import { readAppConfig } from './core/settings/app-config'
 import { openStorage, Preferences } from './core/storage/preferences'
 
-const nameUser = reportCrashes(readAppConfig(new Preferences(openStorage())))
+const authenticateCrashReports = reportCrashes(readAppConfig(new Preferences(openStorage())))
 const root = createRoot(document.getElementById('app')!, { onCaughtError: reportError })
 
 /** Not awaited here: the texts of a language are a file that needs this one to have ended. */
 async function start(): Promise<void> {
   const services = createServices()
-  nameUser(services.rest)
+  authenticateCrashReports(services.rest)
   startServices(services)
   const { auth, settings, navigator } = services
-  const language = settings.loadLocale()
-  const signedIn = Promise.all([language, auth.initUserRequested()]).then(() => runSignedInStartUp(services))
+  const languageLoaded = settings.loadLocale()
+  const signedIn = Promise.all([languageLoaded, auth.initUserRequested()]).then(() =>
+    runSignedInStartUp(services),
+  )
   if (settings.state.onboardingFinished) {
     // The page's code is on its way while the user signs in.
     currentPage(navigator.state).prefetch()
     await signedIn
-  } else await loadFirstRun(language)
-  const drawn = () => {
+  } else await loadFirstRun(languageLoaded)
+  const handleFirstPageRendered = () => {
     performance.mark('first screen')
     hideSplash()
     runStartUpAfterFirstPage(services)
   }
-  root.render(<Root services={services} onFirstPageRendered={drawn} />)
+  root.render(<Root services={services} onFirstPageRendered={handleFirstPageRendered} />)
   // The first run needs no server; what lies below it comes when the user is known.
   await signedIn
 }

@@ -14,7 +14,7 @@ import { photoCacheNames } from './core/storage/image-cache'
 import { notificationOptionsOf } from './platform/notifications'
 import type { ProxiedResponse, ProxiedRequest } from './platform/service-worker-fetch'
 
-interface WaitingEvent extends Event {
+interface ExtendableEvent extends Event {
   waitUntil(work: Promise<unknown>): void
 }
 
@@ -25,7 +25,7 @@ interface WindowClient {
 }
 
 /** The types of the page and of its worker don't go together; this is what the worker needs of its own. */
-interface Worker {
+interface ServiceWorkerScope {
   readonly __WB_MANIFEST: PrecacheEntry[]
   readonly clients: {
     claim(): Promise<void>
@@ -36,20 +36,20 @@ interface Worker {
   skipWaiting(): Promise<void>
   addEventListener(
     type: 'message',
-    listener: (event: WaitingEvent & MessageEvent<{ type?: string } | ProxiedRequest>) => void,
+    listener: (event: ExtendableEvent & MessageEvent<{ type?: string } | ProxiedRequest>) => void,
   ): void
-  addEventListener(type: 'activate', listener: (event: WaitingEvent) => void): void
+  addEventListener(type: 'activate', listener: (event: ExtendableEvent) => void): void
   addEventListener(
     type: 'push',
-    listener: (event: WaitingEvent & { data: { json(): unknown } | null }) => void,
+    listener: (event: ExtendableEvent & { data: { json(): unknown } | null }) => void,
   ): void
   addEventListener(
     type: 'notificationclick',
-    listener: (event: WaitingEvent & { notification: Notification }) => void,
+    listener: (event: ExtendableEvent & { notification: Notification }) => void,
   ): void
 }
 
-declare const self: Worker
+declare const self: ServiceWorkerScope
 
 const day = 24 * 60 * 60
 
@@ -93,8 +93,8 @@ self.addEventListener('message', (event) => {
 
 async function forwardRequest({ address, request }: ProxiedRequest): Promise<ProxiedResponse> {
   try {
-    const answer = await fetch(address, request)
-    return { status: answer.status, headers: [...answer.headers], body: await answer.text() }
+    const response = await fetch(address, request)
+    return { status: response.status, headers: [...response.headers], body: await response.text() }
   } catch {
     return null
   }
@@ -115,25 +115,25 @@ self.addEventListener('push', (event) => {
 self.addEventListener('notificationclick', (event) => {
   const { notification } = event
   notification.close()
-  event.waitUntil(open((notification.data ?? {}) as Links))
+  event.waitUntil(handleTap((notification.data ?? {}) as NotificationData))
 })
 
-type Links = Readonly<Record<string, string | undefined>>
+type NotificationData = Readonly<Record<string, string | undefined>>
 
 /** A tap opens one window. What lies outside the app is opened here: a page that nobody has touched may not. */
-async function open({ click_link, universal_link = '', ...rest }: Links): Promise<void> {
-  const outside =
+async function handleTap({ click_link, universal_link = '', ...rest }: NotificationData): Promise<void> {
+  const externalUrl =
     click_link ?? toSitePageUrl(universal_link, import.meta.env.VITE_SERVER || location.origin) ?? ''
-  const isOpen =
-    /^https?:/.test(outside) &&
-    (await self.clients.openWindow(outside).then(
+  const hasOpenedWindow =
+    /^https?:/.test(externalUrl) &&
+    (await self.clients.openWindow(externalUrl).then(
       () => true,
       () => false,
     ))
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
   // The newest one; but a page of our site, such as the survey, has windows of its own and would not hear.
-  const shown = windows.find(({ url }) => !toSitePageUrl(url, location.origin))
-  const page = isOpen ? shown : shown ? await shown.focus() : await self.clients.openWindow('/')
-  const data = isOpen ? rest : { ...rest, ...(click_link && { click_link }), universal_link }
+  const appWindow = windows.find(({ url }) => !toSitePageUrl(url, location.origin))
+  const page = hasOpenedWindow ? appWindow : await (appWindow?.focus() ?? self.clients.openWindow('/'))
+  const data = hasOpenedWindow ? rest : { ...rest, ...(click_link && { click_link }), universal_link }
   page?.postMessage({ type: 'notification-tapped', data })
 }

@@ -5,32 +5,32 @@ import { expect, it } from 'vitest'
 const folder = join(import.meta.dirname, '../features')
 
 /** The features that each one uses. `developer` shows them all, and tests may look anywhere. */
-function usedFeatures(): ReadonlyMap<string, ReadonlySet<string>> {
-  const used = new Map<string, Set<string>>()
+function findDependencies(): ReadonlyMap<string, ReadonlySet<string>> {
+  const result = new Map<string, Set<string>>()
   for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     if (!/\.tsx?$/.test(file) || /\.test\.|^developer/.test(file)) continue
     const [feature] = file.split(sep)
     const code = readFileSync(join(folder, file), 'utf8')
     for (const [, path] of code.matchAll(/(?:from |import\()'(\.[^']+)'/g)) {
-      const [other] = relative(folder, join(folder, dirname(file), path!)).split(sep)
-      if (other !== '..' && other !== feature)
-        used.set(feature!, (used.get(feature!) ?? new Set()).add(other!))
+      const [dependency] = relative(folder, join(folder, dirname(file), path!)).split(sep)
+      if (dependency !== '..' && dependency !== feature)
+        result.set(feature!, (result.get(feature!) ?? new Set()).add(dependency!))
     }
   }
-  return used
+  return result
 }
 
-it('no feature uses another that uses it, however far around', () => {
-  const used = usedFeatures()
-  expect(used.size).toBeGreaterThan(5)
-  const findCircle = (way: readonly string[]): readonly string[] | undefined => {
-    const last = way.at(-1)!
-    if (way.indexOf(last) < way.length - 1) return way
-    for (const next of used.get(last) ?? []) {
-      const circle = findCircle([...way, next])
-      if (circle) return circle
+it('features have no circular dependencies', () => {
+  const dependencies = findDependencies()
+  expect(dependencies.size).toBeGreaterThan(5)
+  const findCycle = (path: readonly string[]): readonly string[] | undefined => {
+    const last = path.at(-1)!
+    if (path.indexOf(last) < path.length - 1) return path
+    for (const next of dependencies.get(last) ?? []) {
+      const cycle = findCycle([...path, next])
+      if (cycle) return cycle
     }
     return undefined
   }
-  for (const feature of used.keys()) expect(findCircle([feature])?.join(' → ')).toBeUndefined()
+  for (const feature of dependencies.keys()) expect(findCycle([feature])?.join(' → ')).toBeUndefined()
 })

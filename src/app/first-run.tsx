@@ -3,24 +3,24 @@ import type FirstRunPage from '../features/onboarding/first-run/first-run-page'
 import { hideSplash } from './splash'
 
 let Page: typeof FirstRunPage | undefined
-let hasLanguage: Promise<void>
+let languageLoaded: Promise<void>
 
 /**
  * To be done before the first picture: somebody new must not see the app flash up first. The page is drawn below the
  * splash while its texts and letters still come.
  */
-export async function loadFirstRun(language: Promise<void>): Promise<void> {
-  hasLanguage = language
+export async function loadFirstRun(promise: Promise<void>): Promise<void> {
+  languageLoaded = promise
   Page = (await import('../features/onboarding/first-run/first-run-page')).default
 }
 
 /** What lies over the app until a new user is through it. */
 export function FirstRun(props: Omit<ComponentProps<typeof FirstRunPage>, 'isVisible'>) {
-  const [isVisible, setSeen] = useState(false)
+  const [isVisible, setVisible] = useState(false)
   useEffect(() => {
-    void hasLanguage.then(() => {
+    void languageLoaded.then(() => {
       hideSplash()
-      setSeen(true)
+      setVisible(true)
     })
   }, [])
   return Page && <Page {...props} isVisible={isVisible} />

@@ -31,23 +31,23 @@ export function Root({ services, onFirstPageRendered }: RootProps) {
   const hasLanguageMenu = useStateOf(settings, ({ showLanguageMenu }) => showLanguageMenu)
   const isNew = useStateOf(settings, ({ onboardingFinished }) => !onboardingFinished)
   // Testers choose there what the first run asks.
-  const isConfigured = useStateOf(
+  const isConfigPageOpen = useStateOf(
     navigator,
     (stacks) => currentPage(stacks).descriptor.name === '/devConfigScreen',
   )
-  const isFirstRun = isNew && !isConfigured
+  const isFirstRun = isNew && !isConfigPageOpen
   const hasLink = useStateOf(links, ({ pending }) => pending !== null)
   const [firstPage] = useState(() => currentPage(navigator.state))
-  const hasLoaded = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
+  const hasFirstPageLoaded = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
   // By the phone's Back, which needs no page to be there.
-  const isLeft = useStateOf(navigator, (stacks) => currentPage(stacks) !== firstPage)
-  const [isDrawn, setDrawn] = useState(false)
-  if ((hasLoaded || isLeft) && !isDrawn) setDrawn(true)
-  const drawn = useEffectEvent(onFirstPageRendered)
+  const hasLeftFirstPage = useStateOf(navigator, (stacks) => currentPage(stacks) !== firstPage)
+  const [isFirstPageRendered, setFirstPageRendered] = useState(false)
+  if ((hasFirstPageLoaded || hasLeftFirstPage) && !isFirstPageRendered) setFirstPageRendered(true)
+  const reportFirstPage = useEffectEvent(onFirstPageRendered)
 
   useEffect(() => {
-    if (isDrawn) drawn()
-  }, [isDrawn])
+    if (isFirstPageRendered) reportFirstPage()
+  }, [isFirstPageRendered])
 
   // Screen readers choose their voice by it, and Chinese its letters.
   const language = useLanguage()
@@ -82,13 +82,13 @@ export function Root({ services, onFirstPageRendered }: RootProps) {
 }
 
 /** Stays true for so many milliseconds more. */
-function useDelayedFalse(isTrue: boolean, milliseconds: number): boolean {
-  const [wasTrue, setWasTrue] = useState(isTrue)
-  if (isTrue && !wasTrue) setWasTrue(true)
+function useDelayedFalse(isTrue: boolean, delayMs: number): boolean {
+  const [delayedValue, setDelayedValue] = useState(isTrue)
+  if (isTrue && !delayedValue) setDelayedValue(true)
   useEffect(() => {
     if (isTrue) return
-    const end = setTimeout(() => setWasTrue(false), milliseconds)
-    return () => clearTimeout(end)
-  }, [isTrue, milliseconds])
-  return wasTrue
+    const timer = setTimeout(() => setDelayedValue(false), delayMs)
+    return () => clearTimeout(timer)
+  }, [isTrue, delayMs])
+  return delayedValue
 }

@@ -52,10 +52,10 @@ export function createServices(): Services {
   const config = readAppConfig(preferences)
   const events = new AppEventBus()
   const session = new Session(config.server, preferences)
-  const answers = new ResponseCache(preferences)
+  const responseCache = new ResponseCache(preferences)
   // First of all: what others ask for then must not be answered for the bricks of the user before.
-  events.on('UserChanged', () => answers.resetPartsVersions(session.uid!))
-  const api = new ApiClient(config, session, answers, keepaliveFetch)
+  events.on('UserChanged', () => responseCache.resetPartsVersions(session.uid!))
+  const api = new ApiClient(config, session, responseCache, keepaliveFetch)
   const rest = new AuthenticatedRestClient(config, session)
   const analytics = new AnalyticsService(
     new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, fetchThroughServiceWorker)),
@@ -73,10 +73,10 @@ export function createServices(): Services {
     firstTab,
   )
   const showImportDialog = (exportId: string) => {
-    const shown = import('../features/pockets/transfer/import-dialog').then(({ openImportDialog }) =>
+    const opening = import('../features/pockets/transfer/import-dialog').then(({ openImportDialog }) =>
       openImportDialog(services, exportId),
     )
-    shown.catch(showErrorToast)
+    opening.catch(showErrorToast)
   }
   const status = new AppStatusBloc({ api, config, events })
   const services: Services = {
@@ -125,8 +125,8 @@ export function createServices(): Services {
   settings.subscribe(showProfileDot)
   services.tips.subscribe(() => services.tabs.setCovered(services.tips.state.isCovering))
   onLanguageChange(() => events.send('LanguageChanged', {}))
-  const marks = [services.likes, services.follows, services.savedIdeas]
-  api.onRequestStarted = () => syncTogglesFromResponse(marks)
+  const toggles = [services.likes, services.follows, services.savedIdeas]
+  api.onRequestStarted = () => syncTogglesFromResponse(toggles)
   events.on('AccountChanged', ({ signedOut }) => {
     if (!signedOut) return
     // Whoever comes next finds nothing there that the one before has left open, such as a photo.
@@ -134,12 +134,12 @@ export function createServices(): Services {
     void deleteCachedPhotos()
   })
   // Without a network, too, it stays out of the user's sight.
-  const hide = (id: string) => session.uid && answers.patch(session.uid, { id, is_hidden: true })
-  events.on('CraftHidden', ({ id }) => hide(id))
-  events.on('IdeaHidden', ({ id }) => hide(id))
-  events.on('UserHidden', ({ userId }) => hide(userId))
+  const hideInCache = (id: string) => session.uid && responseCache.patch(session.uid, { id, is_hidden: true })
+  events.on('CraftHidden', ({ id }) => hideInCache(id))
+  events.on('IdeaHidden', ({ id }) => hideInCache(id))
+  events.on('UserHidden', ({ userId }) => hideInCache(userId))
   events.on('UserChanged', () => {
-    for (const each of marks) each.reset()
+    for (const toggle of toggles) toggle.reset()
   })
   return services
 }

@@ -62,7 +62,7 @@ export function runSignedInStartUp({ navigator, links, settings, userParts }: Se
     // A reload comes back to the page, not to the link.
     if (link) window.history.replaceState(window.history.state, '', '/')
   }
-  if (link) links.linkReported(link)
+  if (link) links.linkReceived(link)
   openLink()
   links.on('pending', openLink)
   settings.on('onboardingFinished', openLink)
@@ -75,20 +75,20 @@ export function runStartUpAfterFirstPage(services: Services): void {
     services
   const { events, status, userParts } = services
   // Whoever came for something is not asked about something else.
-  const isFree = () => navigator.isAtRoot && !services.links.state.hasOpenedLink
+  const canPrompt = () => navigator.isAtRoot && !services.links.state.hasOpenedLink
   void profile.load()
   void scans.load()
   status.onForeground(() => void userParts.checkOtherDevices())
   navigator.on('tab', () => void userParts.checkOtherDevices())
   void ideaProgress.syncLastViewedPages()
-  const tellOfDevice = () => {
+  const updateAnalyticsUser = () => {
     refreshAnalyticsUserCounters(analytics, preferences)
     analytics.setAnalyticsUserProperties(remoteConfig.values)
   }
-  tellOfDevice()
+  updateAnalyticsUser()
   events.on('AccountChanged', ({ signedOut }) => {
     if (!signedOut) return
-    tellOfDevice()
+    updateAnalyticsUser()
     settings.applySound()
   })
   void push.setUpPushNotifications()
@@ -105,15 +105,15 @@ export function runStartUpAfterFirstPage(services: Services): void {
     await window.navigator.serviceWorker?.ready.catch(() => {})
     await navigator.prefetchAll()
   })
-  if (settings.state.onboardingFinished) void offerSomething(services, isFree)
+  if (settings.state.onboardingFinished) void showOnePrompt(services, canPrompt)
 }
 
 /** One thing a start. */
-async function offerSomething(services: Services, isFree: () => boolean): Promise<void> {
-  if (!isFree()) return
+async function showOnePrompt(services: Services, canPrompt: () => boolean): Promise<void> {
+  if (!canPrompt()) return
   const { offerPendingPhoto } = await import('../features/photo/offer-pending-photo')
-  if (!isFree() || (await offerPendingPhoto(services))) return
+  if (!canPrompt() || (await offerPendingPhoto(services))) return
   const { offerNotifications } = await import('../features/onboarding/notifications/notification-prompt')
   // Without the server nothing could be turned on: it is asked at another start.
-  if (isFree() && services.status.state.connection === 'success') void offerNotifications(services)
+  if (canPrompt() && services.status.state.connection === 'success') void offerNotifications(services)
 }

@@ -120,18 +120,18 @@ function expectStored({ kept }: ReturnType<typeof testServices>, ...keys: string
   for (const key of keys) expect(JSON.parse(kept.get(key) ?? 'null')).toEqual(records.preferences[key])
 }
 
-it('keeps the user, also one who is signing in', async () => {
+it('keeps the user, and an unfinished sign-in', async () => {
   const services = testServices()
-  let answer: object = { uid: 'ann', token: 'a', refresh_token: 'ra', expires_in: 60 }
-  const request = vi.fn(async (_address: unknown, _options?: RequestInit) => Response.json(answer))
+  let response: object = { uid: 'ann', token: 'a', refresh_token: 'ra', expires_in: 60 }
+  const request = vi.fn(async (_address: unknown, _options?: RequestInit) => Response.json(response))
   const session = new Session('', services.preferences, request)
   const send = async (token: string) => token
   await session.withToken(send)
   vi.setSystemTime(Date.now() + 60_000)
-  answer = { uid: 'ben', token: 'b', refresh_token: 'rb', expires_in: 60 }
+  response = { uid: 'ben', token: 'b', refresh_token: 'rb', expires_in: 60 }
   await session.withToken(send)
   const account = { provider: 'google', email: 'cleo@mail.net' }
-  answer = { uid: 'cleo', token: 'c', refresh_token: 'rc', expires_in: 60, ...account }
+  response = { uid: 'cleo', token: 'c', refresh_token: 'rc', expires_in: 60, ...account }
   await session.signIn('code', 'verifier')
   expectStored(services, 'nextSession')
   await session.completeSignIn(async () => {})
@@ -150,8 +150,8 @@ it('keeps the user, also one who is signing in', async () => {
   expect(request.mock.lastCall?.[1]?.body).toBe('{"refresh_token":"rb"}')
 })
 
-it('shows cached responses with the changes since', async () => {
-  const question = {
+it('shows cached responses with the changes made since', async () => {
+  const query = {
     name: 'GetIdea',
     text: 'query GetIdea',
     uid: 'ann',
@@ -161,15 +161,15 @@ it('shows cached responses with the changes since', async () => {
     askedAt: Date.now(),
   }
   const services = testServices()
-  const answers = new ResponseCache(services.preferences)
-  answers.updatePartsVersions('ann', { CURRENT: 3 })
-  await answers.write(question, { idea: { id: '7', in_favorite: false } }, { CURRENT: 3 })
-  answers.patch('ann', { id: '7', in_favorite: true })
+  const responseCache = new ResponseCache(services.preferences)
+  responseCache.updatePartsVersions('ann', { CURRENT: 3 })
+  await responseCache.write(query, { idea: { id: '7', in_favorite: false } }, { CURRENT: 3 })
+  responseCache.patch('ann', { id: '7', in_favorite: true })
   expectStored(services, 'newsSinceAnswers')
   await expectCached('answers')
 
   const later = new ResponseCache(phoneWith('newsSinceAnswers').preferences)
-  expect(await later.read(question)).toEqual({ idea: { id: '7', in_favorite: true } })
+  expect(await later.read(query)).toEqual({ idea: { id: '7', in_favorite: true } })
 })
 
 /** Compares what was written to these caches, then puts the record in its place. */
@@ -187,7 +187,7 @@ async function expectCached(cacheName: string): Promise<void> {
     cached.set(key, new Response(typeof body === 'string' ? body : JSON.stringify(body), { headers }))
 }
 
-it('goes on with a review at its last step', () => {
+it('continues a review at its last step', () => {
   const open = (services: ReturnType<typeof testServices>) =>
     new ReviewBloc(
       { ...services, ...partServices(services) },
@@ -213,7 +213,7 @@ it('keeps filters and hints', () => {
   expect([matchFilter, size, puzzleMap, puzzleItem]).toEqual(['essentialParts', 'LARGE', false, true])
 })
 
-it('goes on with the first run', () => {
+it('continues the first run', () => {
   const services = phoneWith('firstRunStepKey', 'firstRunGenresKey')
   const remoteConfig = new RemoteConfigService({} as never, services.preferences)
   const { step, genres } = new FirstRunBloc({
@@ -225,7 +225,7 @@ it('goes on with the first run', () => {
   expect([step, genres]).toEqual([2, records.preferences['firstRunGenresKey']])
 })
 
-it('shows the bricks of the last time', async () => {
+it('shows the bricks of the last visit', async () => {
   const services = testServices()
   const media = { image_preview: { url: '/pile.webp' } }
   services.mockOperation(UserPartsData, () => ({
@@ -247,7 +247,7 @@ it('shows the bricks of the last time', async () => {
   expect(new UserPartsDataBloc(phoneWith('lastPartsKey')).state.data).toEqual(parts.state.data)
 })
 
-it('goes on with instructions, also without the server', async () => {
+it('continues instructions, even without the server', async () => {
   const services = testServices()
   const auth = { state: { userId: 'ann' } }
   const progress = new IdeaProgressService({ ...services, auth })
@@ -291,7 +291,7 @@ it('goes on with instructions, also without the server', async () => {
   expect(await later.cachedInstructions()).toEqual(builds)
 })
 
-it('goes on with a scan', async () => {
+it('continues a scan', async () => {
   const services = testServices()
   services.mockOperation(GetJsonConfig, () => ({ json_config: null }))
   const box = { left: 0.1, top: 0.2, right: 0.3, bottom: 0.4 }
@@ -352,7 +352,7 @@ const pages = {
   '/userProfileScreen': { source: 'idea', userId: 'ben', username: 'Ben' },
 } satisfies Partial<PageArguments>
 
-it('comes back to the pages that were open', async () => {
+it('reopens the pages from the browser history', async () => {
   const open = (state: unknown) => {
     const opened: [string, unknown][] = []
     const routeOf = (name: string) => ({
@@ -400,7 +400,7 @@ it('comes back to the pages that were open', async () => {
   expect(later.opened.slice(1)).toEqual(Object.entries(pages))
 })
 
-it('finds a photo that waits for its page', async () => {
+it('finds a photo that has not been posted yet', async () => {
   const args = pages['/takeCraftPhotoScreen']
   await pendingPhotos.save('ann idea 7', new Blob(['duck']), { name: '/takeCraftPhotoScreen', args })
   await expectCached('photos-to-post')
@@ -413,7 +413,7 @@ it('finds a photo that waits for its page', async () => {
   ])
 })
 
-it('goes on with the opened hints of a puzzle', () => {
+it('restores the opened hints of a puzzle', () => {
   const config = {
     TITLE: { timeInterval: 0, maxItems: 0 },
     SILHOUETTE: { timeInterval: 30, maxItems: 0 },
@@ -425,7 +425,7 @@ it('goes on with the opened hints of a puzzle', () => {
   expect(createHints(puzzle, JSON.stringify(records.puzzleHints), config)).toEqual(hints)
 })
 
-it('lets the page and a service worker of another version understand each other', async () => {
+it('lets a page work with a service worker of another version', async () => {
   const { messages } = records
   const sent: unknown[] = []
   const worker = {
@@ -455,7 +455,7 @@ it('lets the page and a service worker of another version understand each other'
   expect(tapped).toHaveBeenCalledWith({ universal_link: '/ideas/7' })
 })
 
-it('lets the service worker understand a page and a server of another version', async () => {
+it('lets the service worker work with a page and a server of another version', async () => {
   const { messages } = records
   const sent: unknown[] = []
   const page = { postMessage: (message: unknown) => void sent.push(message) }

@@ -8,24 +8,24 @@ import { type LinkPayload, openLinks } from './open-link'
 
 vi.mock('../../platform/open-outside', () => ({ openOutside: vi.fn(() => true) }))
 
-let done: unknown[][]
+let calls: unknown[][]
 beforeEach(() => {
-  done = []
+  calls = []
   vi.mocked(openOutside).mockClear()
 })
 
 function open(payload: LinkPayload): unknown[][] {
-  const note =
+  const record =
     (name: string) =>
     (...values: unknown[]) =>
-      void done.push([name, ...values.filter((value) => value !== undefined)])
-  const navigator = { push: note('push'), selectTab: note('tab'), popToFirst: note('first') }
+      void calls.push([name, ...values.filter((value) => value !== undefined)])
+  const navigator = { push: record('push'), selectTab: record('tab'), popToFirst: record('first') }
   const config = { server: 'https://our.site' } as AppConfig
   openLinks(
-    { navigator: navigator as unknown as PageNavigator, config, showImportDialog: note('offer') },
+    { navigator: navigator as unknown as PageNavigator, config, showImportDialog: record('offer') },
     payload,
   )
-  return done
+  return calls
 }
 
 const onNetwork = { tab: 'network' }
@@ -82,7 +82,7 @@ test.each([
   expect(open({ universal_link })).toEqual(expected)
 })
 
-test('a link to a page of our site opens that page with its question, whatever other site it names', () => {
+test('a link to a page of our site opens it with its query, even if the link names another site', () => {
   open({ universal_link: 'https://elsewhere.example/survey/?from=mail#end' })
   expect(vi.mocked(openOutside).mock.calls).toEqual([['https://our.site/survey?from=mail']])
 })
@@ -98,7 +98,7 @@ test.each([
   const logAnalyticsEvent = vi.fn()
   const links = new OneLinkBloc({ logAnalyticsEvent }, (payload) => opened.push(payload))
   const reported = linkInAddress(new URL(address))
-  if (reported) links.linkReported(reported)
+  if (reported) links.linkReceived(reported)
   links.openPending()
   links.openPending()
   expect(opened).toEqual(expected ? [expected] : [])

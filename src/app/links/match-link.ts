@@ -17,27 +17,30 @@ export function matchLink<Target>(
   path: string,
   query: URLSearchParams,
 ): MatchedLink<Target> | undefined {
-  const steps = path.replace(/\/+$/, '').split('/')
+  const segments = path.replace(/\/+$/, '').split('/')
   for (const { path: pattern, target } of patterns) {
-    const names = pattern.split('/')
-    if (names.length !== steps.length) continue
-    const found: Record<string, string> = {}
-    const fits = names.every((name, at) => {
-      const step = steps[at]!
-      if (!name.startsWith(':')) return name === step
-      found[name.slice(1)] = decode(step)
-      return step !== ''
+    const patternSegments = pattern.split('/')
+    if (patternSegments.length !== segments.length) continue
+    const pathParameters: Record<string, string> = {}
+    const isMatch = patternSegments.every((patternSegment, index) => {
+      const segment = segments[index]!
+      if (!patternSegment.startsWith(':')) return patternSegment === segment
+      pathParameters[patternSegment.slice(1)] = decode(segment)
+      return segment !== ''
     })
-    if (fits)
-      return { target, parameters: { page_source: 'notification', ...found, ...Object.fromEntries(query) } }
+    if (isMatch)
+      return {
+        target,
+        parameters: { page_source: 'notification', ...pathParameters, ...Object.fromEntries(query) },
+      }
   }
   return undefined
 }
 
-function decode(step: string): string {
+function decode(segment: string): string {
   try {
-    return decodeURIComponent(step)
+    return decodeURIComponent(segment)
   } catch {
-    return step
+    return segment
   }
 }

@@ -3,7 +3,7 @@ import { StateHolder } from '../../core/state-holder'
 import type { LinkPayload } from './open-link'
 
 /** A link that brought the user here, as the service that follows links reports it. */
-export interface ReportedLink {
+export interface IncomingLink {
   readonly link: string
   /** What it should open, when that is more than the link itself: a path of our site or a link of the app. */
   readonly value: string
@@ -12,7 +12,7 @@ export interface ReportedLink {
 }
 
 interface OneLinkState {
-  readonly pending: ReportedLink | null
+  readonly pending: IncomingLink | null
   /** The user came for something, and is there now. */
   readonly hasOpenedLink: boolean
 }
@@ -26,7 +26,7 @@ export class OneLinkBloc extends StateHolder<OneLinkState> {
     super({ pending: null, hasOpenedLink: false })
   }
 
-  linkReported(pending: ReportedLink): void {
+  linkReceived(pending: IncomingLink): void {
     const parameters = Object.entries(pending.parameters).map(([key, value]) => [`param_${key}`, value])
     this.analytics.logAnalyticsEvent('deeplink_init_full', {
       status: 'FOUND',
@@ -47,7 +47,7 @@ export class OneLinkBloc extends StateHolder<OneLinkState> {
   }
 }
 
-function payloadOf({ link, value }: ReportedLink): LinkPayload {
+function payloadOf({ link, value }: IncomingLink): LinkPayload {
   if (!URL.canParse(value, link)) return {}
   const target = new URL(value, link)
   if (target.protocol === 'stavlin:') return { deep_link: target.href }

@@ -9,26 +9,26 @@ import { PageFailed, PageLoading } from './page-pending'
 
 interface PageViewProps {
   page: OpenPage
-  opened: OpenPageState
+  pageState: OpenPageState
   navigator: PageNavigator
 }
 
 /** A page, or what stands in its place until its code has come. */
-export const PageView = memo(function PageView({ page, opened, navigator }: PageViewProps) {
-  const { status, view, holders } = opened
-  const bound = useMemo(() => navigator.boundTo(page), [navigator, page])
-  const close = navigator.isFirst(page) ? undefined : () => bound.pop()
+export const PageView = memo(function PageView({ page, pageState, navigator }: PageViewProps) {
+  const { status, view, holders } = pageState
+  const pageNavigator = useMemo(() => navigator.boundTo(page), [navigator, page])
+  const goBack = navigator.isFirst(page) ? undefined : () => pageNavigator.pop()
 
   const hasFailed = status === 'error'
   useEffect(() => (hasFailed ? onNetworkChange(() => void page.load()) : undefined), [hasFailed, page])
 
-  if (hasFailed) return <PageFailed onRetry={() => void page.load()} onBack={close} />
-  if (!view) return <PageLoading onBack={close} />
+  if (hasFailed) return <PageFailed onRetry={() => void page.load()} onBack={goBack} />
+  if (!view) return <PageLoading onBack={goBack} />
   const Page = view as FunctionComponent<{ args: object }>
   return (
-    <NavigatorContext value={bound}>
+    <NavigatorContext value={pageNavigator}>
       <PageContext value={page}>
-        <PageErrorBoundary onBack={close}>
+        <PageErrorBoundary onBack={goBack}>
           <Page {...holders} args={page.descriptor.args} />
         </PageErrorBoundary>
       </PageContext>

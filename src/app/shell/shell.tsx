@@ -11,16 +11,16 @@ interface ShellProps {
   tabs: TabsBloc
 }
 
-export function Shell({ navigator, tabs: bar }: ShellProps) {
-  const hasBar = useStateOf(bar, ({ isBarVisible }) => isBarVisible)
+export function Shell({ navigator, tabs: tabsBloc }: ShellProps) {
+  const hasTabBar = useStateOf(tabsBloc, ({ isBarVisible }) => isBarVisible)
   return (
     <div className={styles.shell}>
       <main>
         {tabs.map((tab) => (
-          <TabStack key={tab} tab={tab} navigator={navigator} hasBar={hasBar} />
+          <TabStack key={tab} tab={tab} navigator={navigator} hasTabBar={hasTabBar} />
         ))}
       </main>
-      <TabBar navigator={navigator} tabs={bar} />
+      <TabBar navigator={navigator} tabs={tabsBloc} />
     </div>
   )
 }

@@ -2,7 +2,7 @@ import type { OpenPage } from '../../core/navigation/open-page'
 import { MotionToken, prefersReducedMotion } from '../../design-system/tokens/motion-token'
 import { hasNativeBackTransition } from '../../platform/back-swipe'
 
-interface Move {
+interface PageChange {
   readonly from: OpenPage
   readonly to: OpenPage
   readonly forward: boolean
@@ -10,21 +10,21 @@ interface Move {
 
 /** A covered page steps aside a little, so that the two seem to lie on each other. */
 const offsets = {
-  slide: { away: '100% 0', covered: '-28% 0' },
-  'slide-up': { away: '0 100%', covered: '0 0' },
-  none: { away: '0 0', covered: '0 0' },
+  slide: { offscreen: '100% 0', covered: '-28% 0' },
+  'slide-up': { offscreen: '0 100%', covered: '0 0' },
+  none: { offscreen: '0 0', covered: '0 0' },
 }
 
 /** Without `to` only the page that leaves is moved. */
 export function slidePages(
   from: HTMLElement,
   to: HTMLElement | undefined,
-  { forward, ...pages }: Move,
+  { forward, ...pages }: PageChange,
 ): Animation[] {
-  const { away, covered } = offsets[(forward ? pages.to : pages.from).transition]
-  const leaving = slide(from, '0 0', forward ? covered : away)
+  const { offscreen, covered } = offsets[(forward ? pages.to : pages.from).transition]
+  const leaving = slide(from, '0 0', forward ? covered : offscreen)
   if (!to) return [leaving]
-  return [leaving, slide(to, forward ? away : covered, '0 0')]
+  return [leaving, slide(to, forward ? offscreen : covered, '0 0')]
 }
 
 function slide(page: HTMLElement, start: string, end: string): Animation {

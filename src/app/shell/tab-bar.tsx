@@ -19,28 +19,28 @@ const items: Record<Tab, { icon: IconName; selectedIcon: IconName; testId?: stri
 }
 
 /** Where a second tap on the tab's first page leads back to its top. */
-const feeds: readonly Tab[] = ['ideas', 'puzzles', 'network']
+const feedTabs: readonly Tab[] = ['ideas', 'puzzles', 'network']
 
-export function TabBar({ navigator, tabs: bar }: { navigator: PageNavigator; tabs: TabsBloc }) {
+export function TabBar({ navigator, tabs: tabsBloc }: { navigator: PageNavigator; tabs: TabsBloc }) {
   const t = useText()
-  const { isBarVisible, hasProfileDot } = useStateOf(bar)
-  const shownTab = useStateOf(navigator, (state) => state.tab)
+  const { isBarVisible, hasProfileDot } = useStateOf(tabsBloc)
+  const selectedTab = useStateOf(navigator, (state) => state.tab)
 
-  function tapped(tab: Tab) {
+  function handleTap(tab: Tab) {
     const page = currentPage(navigator.state)
-    if (tab !== shownTab) {
+    if (tab !== selectedTab) {
       soundFeedback.playHapticFeedback('lightImpact')
       navigator.selectTab(tab)
     } else if (!navigator.isFirst(page)) navigator.popToFirst()
-    else if (feeds.includes(tab)) scrollToTop(document.getElementById(page.descriptor.id)!)
+    else if (feedTabs.includes(tab)) scrollToTop(document.getElementById(page.descriptor.id)!)
   }
 
   return (
-    <div className={styles.place}>
+    <div className={styles.container}>
       <nav className={styles.bar} data-shown={isBarVisible || undefined} inert={!isBarVisible}>
         {tabs.map((tab) => {
           const { icon, selectedIcon, testId } = items[tab]
-          const isSelected = tab === shownTab
+          const isSelected = tab === selectedTab
           return (
             <button
               key={tab}
@@ -51,7 +51,7 @@ export function TabBar({ navigator, tabs: bar }: { navigator: PageNavigator; tab
               data-tab={tab}
               data-testid={testId}
               onPointerDown={() => void navigator.state.pages[tab].at(-1)?.load()}
-              onClick={() => tapped(tab)}
+              onClick={() => handleTap(tab)}
             >
               <Icon name={isSelected ? selectedIcon : icon} />
               {tab === 'profile' && (

@@ -12,12 +12,12 @@ interface StackSnapshot {
   readonly pages: readonly OpenPage[]
   readonly isShown: boolean
   /** The tab was changed without the tab bar. */
-  readonly isBarless: boolean
-  readonly move?: Move
+  readonly wasTabBarHidden: boolean
+  readonly change?: PageChange
 }
 
 /** One page gives way to another. */
-interface Move {
+interface PageChange {
   readonly from: OpenPage
   readonly to: OpenPage
   readonly forward: boolean
@@ -28,47 +28,49 @@ interface Move {
 interface TabStackProps {
   tab: Tab
   navigator: PageNavigator
-  hasBar: boolean
+  hasTabBar: boolean
 }
 
 /** The pages of one tab. All are kept, only the top one is seen. */
-export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
+export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
   const pages = useStateOf(navigator, (state) => state.pages[tab])
   const isShown = useStateOf(navigator, (state) => state.tab === tab)
-  const wasShown = useDeferredValue(isShown)
-  const [shown, setShown] = useState<StackSnapshot>({ pages, isShown, isBarless: false })
+  const deferredIsShown = useDeferredValue(isShown)
+  const [snapshot, setSnapshot] = useState<StackSnapshot>({ pages, isShown, wasTabBarHidden: false })
   const elements = useRef(new Map<OpenPage, HTMLElement>())
-  const running = useRef<Animation[]>([])
+  const animations = useRef<Animation[]>([])
 
-  if (shown.pages !== pages || shown.isShown !== isShown) {
-    const isBarless = shown.isShown === isShown ? shown.isBarless : !hasBar
-    setShown({ pages, isShown, isBarless, move: nextMove(shown, pages, isShown) })
+  if (snapshot.pages !== pages || snapshot.isShown !== isShown) {
+    const wasTabBarHidden = snapshot.isShown === isShown ? snapshot.wasTabBarHidden : !hasTabBar
+    setSnapshot({ pages, isShown, wasTabBarHidden, change: nextPageChange(snapshot, pages, isShown) })
   }
-  const { move } = shown
+  const { change } = snapshot
 
   useLayoutEffect(() => {
-    const before = running.current
-    const from = move && elements.current.get(move.from)
-    const to = move && elements.current.get(move.to)
-    if (from && (to || move.leavesTab)) {
+    const previousAnimations = animations.current
+    const from = change && elements.current.get(change.from)
+    const to = change && elements.current.get(change.to)
+    if (from && (to || change.leavesTab)) {
       // The new motion starts from where the pages are, also in the middle of another.
-      running.current = slidePages(from, to, move)
-      void Promise.all(running.current.map((animation) => animation.finished)).then(
-        () => setShown((now) => (now.move === move ? { ...now, move: undefined } : now)),
+      animations.current = slidePages(from, to, change)
+      void Promise.all(animations.current.map((animation) => animation.finished)).then(
+        () =>
+          setSnapshot((current) => (current.change === change ? { ...current, change: undefined } : current)),
         () => undefined,
       )
     }
-    for (const animation of before) animation.cancel()
-  }, [move])
+    for (const animation of previousAnimations) animation.cancel()
+  }, [change])
 
   const top = pages.at(-1)
-  const isLeaving = move?.leavesTab && !isShown
+  const isLeaving = change?.leavesTab && !isShown
   // Where there is a tab bar, it answers first, then the page appears.
-  const isOpen = move || shown.isBarless ? isShown : wasShown
-  const isVisible = (page: OpenPage) => (page === move?.from ? isOpen || isLeaving : isOpen && page === top)
-  const drawn = drawnPages(pages, move).map((page) => (
+  const isTabVisible = change || snapshot.wasTabBarHidden ? isShown : deferredIsShown
+  const isVisible = (page: OpenPage) =>
+    page === change?.from ? isTabVisible || isLeaving : isTabVisible && page === top
+  const pageElements = renderedPages(pages, change).map((page) => (
     <KeptAlivePage key={page.descriptor.id} page={page} isVisible={isVisible(page)}>
-      {(opened) => (
+      {(pageState) => (
         <section
           ref={(element) => {
             elements.current.set(page, element!)
@@ -81,18 +83,18 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
           inert={page !== top}
           tabIndex={-1}
         >
-          <PageView page={page} opened={opened} navigator={navigator} />
+          <PageView page={page} pageState={pageState} navigator={navigator} />
         </section>
       )}
     </KeptAlivePage>
   ))
   return (
     <>
-      {drawn}
-      {isOpen && (
+      {pageElements}
+      {isTabVisible && (
         <div
           key={top?.descriptor.id}
-          className={styles.guarded}
+          className={styles.guardLayer}
           data-above={top?.transition === 'slide-up' || undefined}
         >
           <TapGuard />
@@ -105,28 +107,32 @@ export function TabStack({ tab, navigator, hasBar }: TabStackProps) {
 interface KeptAlivePageProps {
   page: OpenPage
   isVisible: boolean | undefined
-  children: (opened: OpenPageState) => ReactNode
+  children: (pageState: OpenPageState) => ReactNode
 }
 
 /** What is hidden hears of no change. That a page's code has come is heard here, so it is drawn before it is shown. */
 function KeptAlivePage({ page, isVisible, children }: KeptAlivePageProps) {
-  const opened = useStateOf(page)
-  return <Activity mode={isVisible ? 'visible' : 'hidden'}>{children(opened)}</Activity>
+  const pageState = useStateOf(page)
+  return <Activity mode={isVisible ? 'visible' : 'hidden'}>{children(pageState)}</Activity>
 }
 
-function nextMove(shown: StackSnapshot, pages: readonly OpenPage[], isShown: boolean): Move | undefined {
-  const from = shown.pages.at(-1)!
+function nextPageChange(
+  snapshot: StackSnapshot,
+  pages: readonly OpenPage[],
+  isShown: boolean,
+): PageChange | undefined {
+  const from = snapshot.pages.at(-1)!
   const to = pages.at(-1)!
-  if (from === to) return shown.move
-  const forward = !shown.pages.includes(to)
+  if (from === to) return snapshot.change
+  const forward = !snapshot.pages.includes(to)
   const { transition } = forward ? to : from
   // What has come up over everything goes down again, also when another tab is wanted next.
-  const leavesTab = shown.isShown && !isShown && !forward && transition === 'slide-up'
+  const leavesTab = snapshot.isShown && !isShown && !forward && transition === 'slide-up'
   return leavesTab || (isShown && transition !== 'none') ? { from, to, forward, leavesTab } : undefined
 }
 
 /** A page that has left the stack is drawn until it is out of sight: under the new one, or over the one it uncovers. */
-function drawnPages(pages: readonly OpenPage[], move: Move | undefined): readonly OpenPage[] {
-  if (!move || pages.includes(move.from)) return pages
-  return move.forward ? [...pages.slice(0, -1), move.from, move.to] : [...pages, move.from]
+function renderedPages(pages: readonly OpenPage[], change: PageChange | undefined): readonly OpenPage[] {
+  if (!change || pages.includes(change.from)) return pages
+  return change.forward ? [...pages.slice(0, -1), change.from, change.to] : [...pages, change.from]
 }

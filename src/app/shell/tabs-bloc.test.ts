@@ -7,7 +7,7 @@ interface Page {
   readonly descriptor: { readonly name: string }
 }
 
-class Pages extends StateHolder<TabStacks<Page>> {
+class FakeNavigator extends StateHolder<TabStacks<Page>> {
   constructor() {
     const page = [{ descriptor: { name: '/workshop' } }]
     super({
@@ -23,30 +23,30 @@ class Pages extends StateHolder<TabStacks<Page>> {
 
 test('the tab bar follows the newest page', () => {
   vi.useFakeTimers()
-  const pages = new Pages()
-  const bar = new TabsBloc(pages, {
+  const navigator = new FakeNavigator()
+  const bar = new TabsBloc(navigator, {
     '/ideaDetail': { hasTabBar: false },
     '/userProfileScreen': { tabBarDelayMs: 0 },
     '/scanner': { hasTabBar: false, tabBarDelayMs: 20 },
   })
   const steps: [string, string, boolean, number][] = [
-    ['comes after a while', '/workshop', true, 300],
-    ['goes at once over an idea', '/ideaDetail', false, 0],
-    ['waits when the idea closes', '/workshop', false, 299],
-    ['does not come over the next idea', '/ideaDetail', false, 1000],
-    ['is there at once on a profile', '/userProfileScreen', true, 0],
-    ['stays until the scanner covers it', '/scanner', true, 19],
-    ['then goes', '/scanner', false, 1],
+    ['appears after a delay', '/workshop', true, 300],
+    ['disappears immediately on the page of an idea', '/ideaDetail', false, 0],
+    ['is still hidden just after that page closes', '/workshop', false, 299],
+    ['stays hidden if another idea opens before the delay ends', '/ideaDetail', false, 1000],
+    ['appears immediately on a profile', '/userProfileScreen', true, 0],
+    ['stays visible until the scanner covers it', '/scanner', true, 19],
+    ['then disappears', '/scanner', false, 1],
   ]
-  for (const [what, name, isShown, after] of steps) {
-    pages.show(name)
-    vi.advanceTimersByTime(after)
-    expect(bar.state.isBarVisible, what).toBe(isShown)
+  for (const [description, name, isShown, delayMs] of steps) {
+    navigator.show(name)
+    vi.advanceTimersByTime(delayMs)
+    expect(bar.state.isBarVisible, description).toBe(isShown)
   }
-  pages.show('/workshop')
+  navigator.show('/workshop')
   bar.setCovered(true)
   vi.advanceTimersByTime(300)
-  expect(bar.state.isBarVisible, 'a tip covers the page').toBe(false)
+  expect(bar.state.isBarVisible, 'is hidden while a tip covers the page').toBe(false)
   bar.setCovered(false)
   expect(bar.state.isBarVisible).toBe(true)
   vi.useRealTimers()

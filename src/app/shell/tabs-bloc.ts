@@ -14,7 +14,7 @@ const tabBarShowDelayMs = 300
 /** The floating tab bar: when it is there, and what it has to say. */
 export class TabsBloc extends StateHolder<TabsState> {
   #timer: ReturnType<typeof setTimeout> | undefined
-  #hasPageBar = false
+  #pageHasTabBar = false
   #isCovered = false
 
   constructor(
@@ -35,12 +35,12 @@ export class TabsBloc extends StateHolder<TabsState> {
   /** Something lies over the whole page for a while. */
   setCovered(isCovered: boolean): void {
     this.#isCovered = isCovered
-    this.#show()
+    this.#updateBar()
   }
 
-  #show(hasPageBar = this.#hasPageBar): void {
-    this.#hasPageBar = hasPageBar
-    this.emit({ isBarVisible: hasPageBar && !this.#isCovered })
+  #updateBar(pageHasTabBar = this.#pageHasTabBar): void {
+    this.#pageHasTabBar = pageHasTabBar
+    this.emit({ isBarVisible: pageHasTabBar && !this.#isCovered })
   }
 
   /** The newest page decides: a bar that was about to come doesn't lie over the page that was opened since. */
@@ -48,7 +48,7 @@ export class TabsBloc extends StateHolder<TabsState> {
     clearTimeout(this.#timer)
     const { hasTabBar = true, tabBarDelayMs: delay = hasTabBar ? tabBarShowDelayMs : 0 } =
       this.routes[name] ?? {}
-    if (delay) this.#timer = setTimeout(() => this.#show(hasTabBar), delay)
-    else this.#show(hasTabBar)
+    if (delay) this.#timer = setTimeout(() => this.#updateBar(hasTabBar), delay)
+    else this.#updateBar(hasTabBar)
   }
 }
