@@ -16,7 +16,10 @@ import { openStorage, Preferences } from './core/storage/preferences'
 const authenticateCrashReports = reportCrashes(readAppConfig(new Preferences(openStorage())))
 const root = createRoot(document.getElementById('app')!, { onCaughtError: reportError })
 
-/** Not awaited here: the texts of a language are a file that needs this one to have ended. */
+/**
+ * Called without a top-level `await`: the language files import from this module's bundle, so they can't load
+ * before this module has finished.
+ */
 async function start(): Promise<void> {
   const services = createServices()
   authenticateCrashReports(services.rest)
@@ -27,7 +30,7 @@ async function start(): Promise<void> {
     runSignedInStartUp(services),
   )
   if (settings.state.onboardingFinished) {
-    // The page's code is on its way while the user signs in.
+    // Loads the page's code while the user is being signed in.
     currentPage(navigator.state).prefetch()
     await signedIn
   } else await loadFirstRun(languageLoaded)
@@ -37,13 +40,13 @@ async function start(): Promise<void> {
     runStartUpAfterFirstPage(services)
   }
   root.render(<Root services={services} onFirstPageRendered={handleFirstPageRendered} />)
-  // The first run needs no server; what lies below it comes when the user is known.
+  // The first run is visible without waiting for the server. The page below it opens once the user is known.
   await signedIn
 }
 
 start().catch((error: unknown) => {
   reportError(error)
-  // In a browser that is too old it says so.
+  // If the browser is too old, the splash screen says so and must stay.
   if (!document.querySelector('#splash.failed')) hideSplash()
   root.render(<StartFailed />)
 })

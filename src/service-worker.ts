@@ -24,7 +24,9 @@ interface WindowClient {
   postMessage(message: unknown): void
 }
 
-/** The types of the page and of its worker don't go together; this is what the worker needs of its own. */
+/**
+ * TypeScript's types for service workers conflict with those for pages, so this declares only what is needed.
+ */
 interface ServiceWorkerScope {
   readonly __WB_MANIFEST: PrecacheEntry[]
   readonly clients: {
@@ -53,19 +55,19 @@ declare const self: ServiceWorkerScope
 
 const day = 24 * 60 * 60
 
-// The app itself.
+// The files of the app itself.
 // oxlint-disable-next-line no-underscore-dangle -- the build looks for this name
 precacheAndRoute(self.__WB_MANIFEST)
 cleanupOutdatedCaches()
 registerRoute(
   new NavigationRoute(createHandlerBoundToURL('/index.html'), {
     allowlist: [/^\/$/, /^\/(ideas|posts|export|dev)\//, /^\/[^/.]+\/?$/],
-    // Both are matched with what follows a question mark.
+    // Workbox compares both lists with the path and its query.
     denylist: [new RegExp(`^/(${sitePages.join('|')})(/|\\?|$)`)],
   }),
 )
 
-// Languages, fonts and sounds that not everybody needs.
+// Languages, fonts and sounds, which are cached when they are first used.
 cacheFirst('assets', /^\/assets\//, { maxEntries: 200 })
 
 cacheFirst(photoCacheNames.scans, /^\/pictures\/scans\//, { maxEntries: 99_999, maxAgeSeconds: 365 * day })
@@ -83,7 +85,7 @@ function cacheFirst(
 
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
 
-// A new version takes over when the page says that nothing is lost by it.
+// A new version takes over when the page reports that a reload would lose nothing.
 self.addEventListener('message', (event) => {
   const { data } = event
   if (data.type === 'take-over') void self.skipWaiting()
@@ -100,7 +102,7 @@ async function forwardRequest({ address, request }: ProxiedRequest): Promise<Pro
   }
 }
 
-// The app is closed or not seen; our server has sent this through the browser's push service.
+// Our server sends these messages through the browser's push service while the app is closed or hidden.
 self.addEventListener('push', (event) => {
   const message = event.data?.json() as
     | { notification: { title: string; body: string }; data: Readonly<Record<string, string>> }
@@ -120,7 +122,10 @@ self.addEventListener('notificationclick', (event) => {
 
 type NotificationData = Readonly<Record<string, string | undefined>>
 
-/** A tap opens one window. What lies outside the app is opened here: a page that nobody has touched may not. */
+/**
+ * Opens one window for a tap on a notification. External addresses are opened here, because the app's page
+ * can't open windows before the user has touched it.
+ */
 async function handleTap({ click_link, universal_link = '', ...rest }: NotificationData): Promise<void> {
   const externalUrl =
     click_link ?? toSitePageUrl(universal_link, import.meta.env.VITE_SERVER || location.origin) ?? ''
@@ -131,7 +136,8 @@ async function handleTap({ click_link, universal_link = '', ...rest }: Notificat
       () => false,
     ))
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
-  // The newest one; but a page of our site, such as the survey, has windows of its own and would not hear.
+  // The app's window that was focused last. Pages rendered by the server, such as the survey, ignore the
+  // message.
   const appWindow = windows.find(({ url }) => !toSitePageUrl(url, location.origin))
   const page = hasOpenedWindow ? appWindow : await (appWindow?.focus() ?? self.clients.openWindow('/'))
   const data = hasOpenedWindow ? rest : { ...rest, ...(click_link && { click_link }), universal_link }

@@ -6,7 +6,7 @@ import { useText } from '../l10n'
 import { updateNow } from '../platform/app-update'
 import styles from './block-overlay.module.css'
 
-/** The server no longer works with this version of the app. It goes as soon as the server says otherwise. */
+/** Covers the app while the server blocks this version. */
 export function BlockOverlay({ status }: { status: AppStatusBloc }) {
   const t = useText()
   const info = useStateOf(status, ({ blockInfo }) => blockInfo)

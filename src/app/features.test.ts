@@ -4,7 +4,7 @@ import { expect, it } from 'vitest'
 
 const folder = join(import.meta.dirname, '../features')
 
-/** The features that each one uses. `developer` shows them all, and tests may look anywhere. */
+/** Returns the features that each feature imports. `developer` and tests may import all of them. */
 function findDependencies(): ReadonlyMap<string, ReadonlySet<string>> {
   const result = new Map<string, Set<string>>()
   for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {

@@ -6,15 +6,15 @@ let Page: typeof FirstRunPage | undefined
 let languageLoaded: Promise<void>
 
 /**
- * To be done before the first picture: somebody new must not see the app flash up first. The page is drawn below the
- * splash while its texts and letters still come.
+ * Call this before the first render: otherwise, new users would briefly see the app. The splash screen stays
+ * until `promise` resolves, when the texts and fonts have loaded.
  */
 export async function loadFirstRun(promise: Promise<void>): Promise<void> {
   languageLoaded = promise
   Page = (await import('../features/onboarding/first-run/first-run-page')).default
 }
 
-/** What lies over the app until a new user is through it. */
+/** The introduction for new users. It covers the app until they have finished it. */
 export function FirstRun(props: Omit<ComponentProps<typeof FirstRunPage>, 'isVisible'>) {
   const [isVisible, setVisible] = useState(false)
   useEffect(() => {

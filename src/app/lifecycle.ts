@@ -1,6 +1,8 @@
 import type { PickServices } from '../core/services'
 
-/** What runs by itself rests while the app is not seen. Cameras follow `status.visibility`. */
+/**
+ * Pauses sounds while the app is in the background, and updates `status.visibility`, which cameras follow.
+ */
 export function watchLifecycle({ sounds, status }: PickServices<'sounds' | 'status'>): void {
   document.addEventListener('visibilitychange', () => {
     const isVisible = document.visibilityState === 'visible'

@@ -1,14 +1,16 @@
-/** What the user has reached last. Their focus alone doesn't tell: on iPhones no button gets it. */
+/**
+ * The last control that the user has focused or tapped. On iPhones, a tapped button doesn't get the focus.
+ */
 let lastControl: Element | null = null
-/** Where they were last in each of these. */
+/** The last such control in each page or dialog. */
 const lastControlByScope = new WeakMap<Element, Element>()
 const focusScopes = 'main > section, [aria-modal]'
-/** It has the focus as a whole until its title comes. */
+/** Page or dialog that has the focus itself, because it has no title yet. */
 let focusedScope: Element | undefined
 
 /**
- * Whoever can't see that something has gone with its page or its step hears what stands there now: where they were
- * before, or the title.
+ * When the focused element disappears with its page or step, moves the focus to the control that was last
+ * used on the page now visible, or to its title. Otherwise, screen readers would not announce the change.
  */
 export function restoreLostFocus(): void {
   const rememberControl = ({ target }: Event) => {
@@ -35,12 +37,12 @@ export function restoreLostFocus(): void {
 function restoreFocus(): void {
   const scope = [...document.querySelectorAll(focusScopes)].findLast(isReachable) ?? document.body
   const previousControl = lastControlByScope.get(scope)
-  // What is sorted elsewhere is drawn anew there.
+  // A list that is sorted again may render a new element for the same control.
   const name = previousControl?.getAttribute('name')
   const replacement = name && scope.querySelector(`[name="${CSS.escape(name)}"]`)
   const title = [...scope.querySelectorAll<HTMLElement>('h1, h2')].find(isReachable)
   const button = title?.closest('button')
-  // Else it takes no focus.
+  // Makes the title focusable.
   if (title && !button) title.tabIndex = -1
   for (const candidate of [previousControl, replacement, button ?? title, scope]) {
     if (!(candidate instanceof HTMLElement && isReachable(candidate))) continue

@@ -13,16 +13,16 @@ import { Shell } from './shell/shell'
 
 const LanguageMenu = lazy(() => import('../features/developer/language-menu'))
 
-/** In milliseconds: how long what has failed without a network may take to come once that is back. */
+/** After reconnecting, errors stay hidden for this long, because retries may still succeed. */
 const reconnectGraceMs = 4000
 
 interface RootProps {
   services: Services
-  /** Once, when the first page stands. */
+  /** Called once, when the first page has been rendered. */
   onFirstPageRendered: () => void
 }
 
-/** The whole screen, from the pages up to what may cover everything. */
+/** The whole screen: the pages, and everything that can cover them. */
 export function Root({ services, onFirstPageRendered }: RootProps) {
   const { navigator, tabs, settings, status, links } = services
   const isOffline = useStateOf(status, ({ connection }) => connection === 'error')
@@ -30,7 +30,7 @@ export function Root({ services, onFirstPageRendered }: RootProps) {
   const isBlocked = useStateOf(status, ({ blockInfo }) => blockInfo !== null)
   const hasLanguageMenu = useStateOf(settings, ({ showLanguageMenu }) => showLanguageMenu)
   const isNew = useStateOf(settings, ({ onboardingFinished }) => !onboardingFinished)
-  // Testers choose there what the first run asks.
+  // This page lets testers set what the first run asks, so the first run must not cover it.
   const isConfigPageOpen = useStateOf(
     navigator,
     (stacks) => currentPage(stacks).descriptor.name === '/devConfigScreen',
@@ -39,7 +39,7 @@ export function Root({ services, onFirstPageRendered }: RootProps) {
   const hasLink = useStateOf(links, ({ pending }) => pending !== null)
   const [firstPage] = useState(() => currentPage(navigator.state))
   const hasFirstPageLoaded = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
-  // By the phone's Back, which needs no page to be there.
+  // The user may press Back before the first page has loaded.
   const hasLeftFirstPage = useStateOf(navigator, (stacks) => currentPage(stacks) !== firstPage)
   const [isFirstPageRendered, setFirstPageRendered] = useState(false)
   if ((hasFirstPageLoaded || hasLeftFirstPage) && !isFirstPageRendered) setFirstPageRendered(true)
@@ -49,7 +49,7 @@ export function Root({ services, onFirstPageRendered }: RootProps) {
     if (isFirstPageRendered) reportFirstPage()
   }, [isFirstPageRendered])
 
-  // Screen readers choose their voice by it, and Chinese its letters.
+  // Determines the voice of screen readers and the font variant of Chinese characters.
   const language = useLanguage()
   useEffect(() => {
     document.documentElement.lang = language
@@ -81,7 +81,7 @@ export function Root({ services, onFirstPageRendered }: RootProps) {
   )
 }
 
-/** Stays true for so many milliseconds more. */
+/** Returns `isTrue`, but changes from true to false only after the delay. */
 function useDelayedFalse(isTrue: boolean, delayMs: number): boolean {
   const [delayedValue, setDelayedValue] = useState(isTrue)
   if (isTrue && !delayedValue) setDelayedValue(true)

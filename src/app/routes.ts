@@ -3,8 +3,8 @@ import type { PageArguments, PageName, RouteTable } from '../core/navigation/rou
 import { ideasFeedRoute } from '../features/ideas/feed/feed-route'
 
 /**
- * All pages of the app, by room. What stands here is known from the start; the rest is loaded when a page is first
- * opened, so import a route from its own file, not from the feature's `index.ts`.
+ * All pages of the app, by topic. Their code is loaded when they are first opened. Therefore, import a route
+ * from its own file, not from the feature's `index.ts`.
  */
 export const routes: RouteTable = {
   // Workshop and scanner
@@ -16,14 +16,14 @@ export const routes: RouteTable = {
     background: 'var(--black)',
     transition: 'slide-up',
     hasTabBar: false,
-    // It comes up from below and covers the bar.
+    // The scanner slides over the tab bar from below.
     tabBarDelayMs: 20,
     load: () => import('../features/scanner/scanner-route').then((module) => module.scannerRoute),
   },
 
   // Ideas and their instructions
   '/ideas_feed': {
-    // The app opens on it, so it comes with the app.
+    // Part of the main bundle, because the app opens on this page.
     load: async () => ideasFeedRoute,
   },
   '/ideasSearch': {
@@ -47,7 +47,7 @@ export const routes: RouteTable = {
 
   // The pile
   '/scan': {
-    // The mouth of the bag, and the bag.
+    // The page shows a bag. At the top is its dark opening.
     background: 'linear-gradient(var(--ink-soft) calc(var(--inset-top) + 64px), var(--grey-2) 0)',
     hasTabBar: false,
     load: () => import('../features/pile/pile-page/pile-route').then((module) => module.pileRoute),
@@ -102,7 +102,7 @@ export const routes: RouteTable = {
     load: () => import('../features/puzzles/play/puzzle-route').then((module) => module.puzzleRoute),
   },
 
-  // The photo of what was built
+  // Photos of finished builds
   '/takePuzzlePhotoScreen': {
     background: 'var(--black)',
     transition: 'slide-up',
@@ -169,7 +169,7 @@ export const routes: RouteTable = {
     load: () => import('../features/account/about-page').then((module) => module.aboutRoute),
   },
 
-  // Testers
+  // Pages for testers
   '/devConfigScreen': {
     load: () => import('../features/developer/config-page').then((module) => module.devConfigRoute),
   },

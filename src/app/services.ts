@@ -40,7 +40,7 @@ import { openLinks } from './links/open-link'
 import { roots, routes } from './routes'
 import { TabsBloc } from './shell/tabs-bloc'
 
-/** What pages get, and what only the start needs. */
+/** The services that pages can use, and those that only the start-up code needs. */
 export type Services = AppServices & {
   readonly session: Session
   readonly tabs: TabsBloc
@@ -53,7 +53,8 @@ export function createServices(): Services {
   const events = new AppEventBus()
   const session = new Session(config.server, preferences)
   const responseCache = new ResponseCache(preferences)
-  // First of all: what others ask for then must not be answered for the bricks of the user before.
+  // Registered before all other listeners: their requests must not get responses that depend on the previous
+  // user's bricks.
   events.on('UserChanged', () => responseCache.resetPartsVersions(session.uid!))
   const api = new ApiClient(config, session, responseCache, keepaliveFetch)
   const rest = new AuthenticatedRestClient(config, session)
@@ -61,12 +62,11 @@ export function createServices(): Services {
     new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, fetchThroughServiceWorker)),
   )
   const auth = new AuthBloc({ api, config, session, preferences, events, analytics, signInWindow })
-  // The browser has deleted the storage, though an open tab may have saved a new session since. A second first run
-  // would overwrite what the user likes to build.
+  // The browser has deleted the app's storage, but the user is not new. A second first run would overwrite
+  // their favourite topics.
   if (!preferences.get(launchedPreference) && hasVisitedBefore()) endFirstRun(preferences)
   const settings = new SettingsBloc({ api, preferences, analytics, sounds: soundFeedback })
 
-  // Who has been through the first run comes to build; the workshop is where it all begins.
   const firstTab = settings.state.onboardingFinished ? 'ideas' : 'workshop'
   const navigator: PageNavigator = new PageNavigator(
     { routes, roots, backSteps: backHandlers, services: () => services },
@@ -129,11 +129,11 @@ export function createServices(): Services {
   api.onRequestStarted = () => syncTogglesFromResponse(toggles)
   events.on('AccountChanged', ({ signedOut }) => {
     if (!signedOut) return
-    // Whoever comes next finds nothing there that the one before has left open, such as a photo.
+    // The next user must not find pages that the previous user has left open, such as photos.
     for (const tab of tabs) if (tab !== navigator.state.tab) navigator.popToFirst(tab)
     void deleteCachedPhotos()
   })
-  // Without a network, too, it stays out of the user's sight.
+  // Removes hidden content from cached responses, so that it doesn't reappear while the app is offline.
   const hideInCache = (id: string) => session.uid && responseCache.patch(session.uid, { id, is_hidden: true })
   events.on('CraftHidden', ({ id }) => hideInCache(id))
   events.on('IdeaHidden', ({ id }) => hideInCache(id))

@@ -1,6 +1,6 @@
 import { MotionToken, prefersReducedMotion } from '../design-system/tokens/motion-token'
 
-/** `index.html` shows it from the very first moment. */
+/** Removes the splash screen, which `index.html` shows from the start. */
 export function hideSplash(): void {
   const splash = document.getElementById('splash')
   if (!splash) return

@@ -15,7 +15,7 @@ import { watchLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
 import type { Services } from './services'
 
-/** Finds the place where the app was left, and has the services hear of each other. */
+/** Restores the open pages after a reload, and connects the services with each other. */
 export function startServices(services: Services): void {
   const { settings, analytics, status, remoteConfig, navigator, events } = services
   if (settings.state.isFirstLaunch) analytics.logAnalyticsEvent('first_launch')
@@ -52,14 +52,14 @@ export function startServices(services: Services): void {
   void remoteConfig.initRemoteConfig()
 }
 
-/** Opens the first page, or what a link names, once the user is known. */
+/** Opens the first page, or the page to which a link leads. Called once the user is known. */
 export function runSignedInStartUp({ navigator, links, settings, userParts }: Services): void {
   void userParts.load()
   const link = linkInAddress(new URL(location.href))
   const openLink = () => {
     if (!settings.state.onboardingFinished) return
     links.openPending()
-    // A reload comes back to the page, not to the link.
+    // A reload should restore the open pages, not follow the link again.
     if (link) window.history.replaceState(window.history.state, '', '/')
   }
   if (link) links.linkReceived(link)
@@ -69,12 +69,12 @@ export function runSignedInStartUp({ navigator, links, settings, userParts }: Se
   navigator.start()
 }
 
-/** What can wait until the first page is seen. */
+/** Starts everything that can wait until the first page is visible. */
 export function runStartUpAfterFirstPage(services: Services): void {
   const { navigator, settings, analytics, preferences, remoteConfig, push, scans, profile, ideaProgress } =
     services
   const { events, status, userParts } = services
-  // Whoever came for something is not asked about something else.
+  // Users who came through a link should not be distracted by prompts.
   const canPrompt = () => navigator.isAtRoot && !services.links.state.hasOpenedLink
   void profile.load()
   void scans.load()
@@ -93,27 +93,27 @@ export function runStartUpAfterFirstPage(services: Services): void {
   })
   void push.setUpPushNotifications()
   void clearNotifications()
-  // Messages come in the language of the app.
+  // The server sends push messages in the language with which the device was registered.
   settings.on('locale', () => void push.setUpPushNotifications())
   void settings.loadSurveyBanner()
   void watchForUpdates(() => navigator.isAtRoot)
   requestIdleCallback(async () => {
     saveTimeZone(preferences)
-    // The other tabs are drawn ahead, so that they stand at once when they are tapped.
+    // Renders the other tabs in advance, so that they appear immediately when tapped.
     await navigator.openOtherTabs()
-    // So do all pages, once their files lie on the phone.
+    // When the service worker is ready, it has cached all files, so this needs no network.
     await window.navigator.serviceWorker?.ready.catch(() => {})
     await navigator.prefetchAll()
   })
   if (settings.state.onboardingFinished) void showOnePrompt(services, canPrompt)
 }
 
-/** One thing a start. */
+/** Shows at most one prompt per start. */
 async function showOnePrompt(services: Services, canPrompt: () => boolean): Promise<void> {
   if (!canPrompt()) return
   const { offerPendingPhoto } = await import('../features/photo/offer-pending-photo')
   if (!canPrompt() || (await offerPendingPhoto(services))) return
   const { offerNotifications } = await import('../features/onboarding/notifications/notification-prompt')
-  // Without the server nothing could be turned on: it is asked at another start.
+  // Notifications can't be turned on while the server is unreachable. The next start asks instead.
   if (canPrompt() && services.status.state.connection === 'success') void offerNotifications(services)
 }

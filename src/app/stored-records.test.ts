@@ -39,14 +39,14 @@ import { fetchThroughServiceWorker } from '../platform/service-worker-fetch'
 
 interface Records {
   readonly preferences: Readonly<Record<string, unknown>>
-  /** Keys of all other preferences. Their values are a number, a text or a flag. */
+  /** Keys of all other preferences. Their values are numbers, texts or booleans. */
   readonly keys: readonly string[]
   /** Records in IndexedDB by database, store and key. */
   readonly database: Readonly<Record<string, unknown>>
   /** Cached responses by cache name and address. */
   readonly caches: Readonly<Record<string, CachedRecord>>
   readonly historyEntry: unknown
-  /** Stored by the server, which doesn't read them. */
+  /** Stored on the server, which doesn't read this record. */
   readonly puzzleHints: unknown
   readonly messages: Readonly<Record<'passOn' | 'response' | 'takeOver' | 'tapped' | 'push', unknown>>
 }
@@ -57,9 +57,9 @@ interface CachedRecord {
 }
 
 /**
- * Records that released versions have stored on phones, and messages of their pages and service workers. The records are
- * in a JSON file, where no renaming tool changes them. If a test fails after a renaming, undo the renaming: phones would
- * lose their data. New members may be added to the file.
+ * Records that released versions have stored on phones, and messages between their pages and service workers.
+ * They are in a JSON file, which renaming tools don't change. If a test fails after a renaming, undo the
+ * renaming: otherwise, phones would lose their data. New members may be added to the file.
  */
 const records = JSON.parse(readFileSync(join(import.meta.dirname, 'stored-records.json'), 'utf8')) as Records
 
@@ -172,7 +172,7 @@ it('shows cached responses with the changes made since', async () => {
   expect(await later.read(query)).toEqual({ idea: { id: '7', in_favorite: true } })
 })
 
-/** Compares what was written to these caches, then puts the record in its place. */
+/** Compares what was written to this cache with the records, then replaces it with them. */
 async function expectCached(cacheName: string): Promise<void> {
   const isInCache = (key: string) => key.startsWith(`${cacheName} `)
   const written: Record<string, CachedRecord> = {}
@@ -331,7 +331,7 @@ it('continues a scan', async () => {
   expect(later.state).toEqual({ ...scanner.state, needsWarning: false })
 })
 
-/** All page arguments that the browser's history can store. */
+/** Arguments of all pages, as the browser's history can store them. */
 const pages = {
   '/scanner': { mode: 'single', source: 'idea', forceHowTo: true, isDemo: true },
   '/ideasSearch': { setsOnly: true },
@@ -391,7 +391,7 @@ it('reopens the pages from the browser history', async () => {
   for (const [name, args] of Object.entries(pages)) void navigator.push(name as never, args as never)
   browserHistory.scheduleSync()
   await vi.advanceTimersByTimeAsync(10)
-  // Page ids contain the time of the start.
+  // Page ids contain the start time of the app.
   const written = JSON.stringify(entries.at(-1)).replaceAll(/"id":"\w+-(\d+)"/g, '"id":"page-$1"')
   expect(JSON.parse(written)).toEqual(records.historyEntry)
 

@@ -11,7 +11,7 @@ declare module '../core/navigation/route' {
 
 export const webPageRoute = route('/webViewScreen', { open: () => ({}), page: WebPageScreen })
 
-/** A page of our site, or another address, without leaving the app. */
+/** Shows a page of our site, or another website, within the app. */
 function WebPageScreen({ args }: { args: WebPage }) {
   const navigator = useNavigator()
   return (

@@ -1,8 +1,8 @@
 import type { IncomingLink } from './one-link-bloc'
 
 /**
- * The link with which the browser opened the app, if it was one. It stays in the address until it has been opened, so
- * that a reload doesn't lose it.
+ * Returns the link that has opened the app, if any. It stays in the address bar until the app has followed
+ * it, so that a reload doesn't lose it.
  */
 export function linkInAddress({ href, pathname, searchParams }: URL): IncomingLink | undefined {
   const parameters = Object.fromEntries(searchParams)

@@ -16,7 +16,7 @@ export type LinkTarget =
   | 'sitePage'
   | 'showcase'
 
-/** Links in the app's own scheme, "stavlin://ideas/7". */
+/** Links in the app's own scheme, such as "stavlin://ideas/7". */
 export const appLinkPatterns: readonly LinkPattern<LinkTarget>[] = [
   { path: '/profile/:id', target: 'profile' },
   { path: '/publication/:id', target: 'publication' },

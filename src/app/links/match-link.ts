@@ -1,4 +1,4 @@
-/** "/ideas/:id": a parameter is any text without a slash. */
+/** Pattern such as "/ideas/:id". A parameter matches any text without a slash. */
 export interface LinkPattern<Target> {
   readonly path: string
   readonly target: Target
@@ -11,7 +11,10 @@ interface MatchedLink<Target> {
   readonly parameters: LinkParameters
 }
 
-/** The first pattern that takes the whole path wins. What the link's own query names wins over its path. */
+/**
+ * Returns the target of the first pattern that matches the whole path. Parameters in the query override those
+ * in the path.
+ */
 export function matchLink<Target>(
   patterns: readonly LinkPattern<Target>[],
   path: string,

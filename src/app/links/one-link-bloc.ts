@@ -2,22 +2,25 @@ import type { AnalyticsService } from '../../core/analytics/analytics'
 import { StateHolder } from '../../core/state-holder'
 import type { LinkPayload } from './open-link'
 
-/** A link that brought the user here, as the service that follows links reports it. */
+/** A link that has opened the app. */
 export interface IncomingLink {
   readonly link: string
-  /** What it should open, when that is more than the link itself: a path of our site or a link of the app. */
+  /**
+   * The link's actual destination: a path on our site or an app link. Empty if `link` itself is the
+   * destination.
+   */
   readonly value: string
-  /** All that came with it; only analytics cares. */
+  /** All query parameters of the link, for analytics. */
   readonly parameters: Readonly<Record<string, string>>
 }
 
 interface OneLinkState {
   readonly pending: IncomingLink | null
-  /** The user came for something, and is there now. */
+  /** Whether the user came through a link that the app has followed. */
   readonly hasOpenedLink: boolean
 }
 
-/** Keeps a link that brought the user here until the app is ready to open it. */
+/** Stores the link that has opened the app until the app is ready to follow it. */
 export class OneLinkBloc extends StateHolder<OneLinkState> {
   constructor(
     private readonly analytics: Pick<AnalyticsService, 'logAnalyticsEvent'>,

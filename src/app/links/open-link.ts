@@ -9,17 +9,17 @@ import { type LinkParameters, matchLink } from './match-link'
 import { toSitePageUrl } from './site-page-url'
 
 type LinkServices = PickServices<'navigator' | 'config'> & {
-  /** Shows the scans that somebody hands over. */
+  /** Offers to import the scans that another user shares. */
   readonly showImportDialog: (exportId: string) => void
 }
 
-/** What a push message, or whatever else brings links, may carry. */
+/** Links in a push message, or in the address that has opened the app. */
 export interface LinkPayload {
-  /** Opened outside the app. */
+  /** Address outside the app. */
   readonly click_link?: string
-  /** In the app's own scheme. */
+  /** Link in the app's own scheme. */
   readonly deep_link?: string
-  /** To a page of our site that the app can show itself. */
+  /** Address on our site that the app can show itself. */
   readonly universal_link?: string
 }
 
@@ -52,7 +52,7 @@ const handlers: Record<LinkTarget, OpenLink> = {
   sitePage: ({ config }, _, { href }) => void openOutside(toSitePageUrl(href, webUrl(config))!),
 }
 
-/** Opens all that a payload names. A link that means nothing to the app is passed over. */
+/** Follows all links of the payload. Unknown links are ignored. */
 export function openLinks(services: LinkServices, payload: LinkPayload): void {
   const { click_link, deep_link, universal_link } = payload
   if (click_link && !openOutside(click_link)) console.warn('Could not launch', click_link)
@@ -63,7 +63,7 @@ export function openLinks(services: LinkServices, payload: LinkPayload): void {
 function openAppLink(services: LinkServices, text: string): void {
   const link = parse(text.replace(/^https?:\/\/stavlin/, 'stavlin:'))
   if (!link) return
-  // In "stavlin://ideas/7" the first step stands where other links have their host.
+  // In "stavlin://ideas/7", "ideas" is parsed as the host.
   const path = `/${link.host}${link.pathname}`
   open(services, link, matchLink(appLinkPatterns, path, link.searchParams))
 }

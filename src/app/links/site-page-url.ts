@@ -1,6 +1,9 @@
 import { sitePages } from './site-pages'
 
-/** The page of our own site that a link names, whatever site it names; undefined when it is none that the server draws. */
+/**
+ * If the link leads to a page that the server renders itself, returns its address on our site, even if the
+ * link has another host. Otherwise returns undefined.
+ */
 export function toSitePageUrl(link: string, site: string): string | undefined {
   if (!URL.canParse(link)) return undefined
   const { pathname, search } = new URL(link)

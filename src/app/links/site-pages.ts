@@ -1,4 +1,4 @@
-/** Pages of our site that the server draws itself. All other single words in an address are names of users. */
+/** Pages of our site that the server renders itself. Any other single word in an address is a username. */
 export const sitePages = [
   'submit',
   'about',

@@ -6,7 +6,7 @@ interface PageErrorBoundaryProps {
   children: ReactNode
 }
 
-/** A page that can't be drawn takes no other with it. */
+/** Shows an error if a page can't be rendered, so that the other pages stay usable. */
 export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failed: boolean }> {
   override state = { failed: false }
 

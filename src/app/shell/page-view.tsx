@@ -13,7 +13,7 @@ interface PageViewProps {
   navigator: PageNavigator
 }
 
-/** A page, or what stands in its place until its code has come. */
+/** A page, or a placeholder until its code has loaded. */
 export const PageView = memo(function PageView({ page, pageState, navigator }: PageViewProps) {
   const { status, view, holders } = pageState
   const pageNavigator = useMemo(() => navigator.boundTo(page), [navigator, page])

@@ -8,14 +8,17 @@ interface PageChange {
   readonly forward: boolean
 }
 
-/** A covered page steps aside a little, so that the two seem to lie on each other. */
+/**
+ * Positions of a page before it opens, and while another page covers it. A covered page moves slightly to the
+ * side, which gives an impression of depth.
+ */
 const offsets = {
   slide: { offscreen: '100% 0', covered: '-28% 0' },
   'slide-up': { offscreen: '0 100%', covered: '0 0' },
   none: { offscreen: '0 0', covered: '0 0' },
 }
 
-/** Without `to` only the page that leaves is moved. */
+/** Animates the change from one page to another. Without `to`, only the closing page moves. */
 export function slidePages(
   from: HTMLElement,
   to: HTMLElement | undefined,
@@ -33,7 +36,7 @@ function slide(page: HTMLElement, start: string, end: string): Animation {
     prefersReducedMotion() || hasNativeBackTransition() ? MotionToken.instant : MotionToken.medium
   return page.animate(
     { translate: [isMoving ? getComputedStyle(page).translate : start, end] },
-    // A page that left stays out of sight until it is no longer drawn.
+    // Keeps the closed page off-screen until it is no longer rendered.
     { ...timing, fill: 'forwards' },
   )
 }

@@ -18,7 +18,7 @@ const items: Record<Tab, { icon: IconName; selectedIcon: IconName; testId?: stri
   profile: { icon: 'face-tab', selectedIcon: 'face-tab-selected', testId: 'profileTab' },
 }
 
-/** Where a second tap on the tab's first page leads back to its top. */
+/** On the first page of these tabs, another tap on the tab scrolls to the top. */
 const feedTabs: readonly Tab[] = ['ideas', 'puzzles', 'network']
 
 export function TabBar({ navigator, tabs: tabsBloc }: { navigator: PageNavigator; tabs: TabsBloc }) {

@@ -11,17 +11,17 @@ import { slidePages } from './slide-pages'
 interface StackSnapshot {
   readonly pages: readonly OpenPage[]
   readonly isShown: boolean
-  /** The tab was changed without the tab bar. */
+  /** Whether the tab bar was hidden when the user switched to or from this tab. */
   readonly wasTabBarHidden: boolean
   readonly change?: PageChange
 }
 
-/** One page gives way to another. */
+/** Animated change from one page to another. */
 interface PageChange {
   readonly from: OpenPage
   readonly to: OpenPage
   readonly forward: boolean
-  /** What the page uncovers is another tab. */
+  /** Whether closing the page reveals another tab. */
   readonly leavesTab: boolean
 }
 
@@ -31,7 +31,7 @@ interface TabStackProps {
   hasTabBar: boolean
 }
 
-/** The pages of one tab. All are kept, only the top one is seen. */
+/** The open pages of one tab. All keep their state, but only the top one is visible. */
 export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
   const pages = useStateOf(navigator, (state) => state.pages[tab])
   const isShown = useStateOf(navigator, (state) => state.tab === tab)
@@ -51,7 +51,7 @@ export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
     const from = change && elements.current.get(change.from)
     const to = change && elements.current.get(change.to)
     if (from && (to || change.leavesTab)) {
-      // The new motion starts from where the pages are, also in the middle of another.
+      // The new animation starts from the current positions, even if another one is still running.
       animations.current = slidePages(from, to, change)
       void Promise.all(animations.current.map((animation) => animation.finished)).then(
         () =>
@@ -64,7 +64,7 @@ export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
 
   const top = pages.at(-1)
   const isLeaving = change?.leavesTab && !isShown
-  // Where there is a tab bar, it answers first, then the page appears.
+  // After a tap on the tab bar, the bar is rendered before the page, so that it responds immediately.
   const isTabVisible = change || snapshot.wasTabBarHidden ? isShown : deferredIsShown
   const isVisible = (page: OpenPage) =>
     page === change?.from ? isTabVisible || isLeaving : isTabVisible && page === top
@@ -110,7 +110,10 @@ interface KeptAlivePageProps {
   children: (pageState: OpenPageState) => ReactNode
 }
 
-/** What is hidden hears of no change. That a page's code has come is heard here, so it is drawn before it is shown. */
+/**
+ * Inside a hidden `Activity`, subscriptions are inactive. This component subscribes outside of it, so that a
+ * hidden page is rendered as soon as its code has loaded.
+ */
 function KeptAlivePage({ page, isVisible, children }: KeptAlivePageProps) {
   const pageState = useStateOf(page)
   return <Activity mode={isVisible ? 'visible' : 'hidden'}>{children(pageState)}</Activity>
@@ -126,12 +129,15 @@ function nextPageChange(
   if (from === to) return snapshot.change
   const forward = !snapshot.pages.includes(to)
   const { transition } = forward ? to : from
-  // What has come up over everything goes down again, also when another tab is wanted next.
+  // A page that has slid up also slides down when closing it reveals another tab.
   const leavesTab = snapshot.isShown && !isShown && !forward && transition === 'slide-up'
   return leavesTab || (isShown && transition !== 'none') ? { from, to, forward, leavesTab } : undefined
 }
 
-/** A page that has left the stack is drawn until it is out of sight: under the new one, or over the one it uncovers. */
+/**
+ * Returns the pages to render. A closed page stays until its animation has ended: below the new page, or
+ * above the one that it reveals.
+ */
 function renderedPages(pages: readonly OpenPage[], change: PageChange | undefined): readonly OpenPage[] {
   if (!change || pages.includes(change.from)) return pages
   return change.forward ? [...pages.slice(0, -1), change.from, change.to] : [...pages, change.from]

@@ -4,14 +4,13 @@ import { onChange, StateHolder } from '../../core/state-holder'
 
 interface TabsState {
   readonly isBarVisible: boolean
-  /** Something on the profile tab waits for the user. */
+  /** Whether something on the profile tab needs the user's attention. */
   readonly hasProfileDot: boolean
 }
 
-/** In milliseconds. */
 const tabBarShowDelayMs = 300
 
-/** The floating tab bar: when it is there, and what it has to say. */
+/** Visibility of the floating tab bar, and the dot on its profile tab. */
 export class TabsBloc extends StateHolder<TabsState> {
   #timer: ReturnType<typeof setTimeout> | undefined
   #pageHasTabBar = false
@@ -32,7 +31,7 @@ export class TabsBloc extends StateHolder<TabsState> {
     this.emit({ hasProfileDot })
   }
 
-  /** Something lies over the whole page for a while. */
+  /** Hides the tab bar while something covers the whole page, such as a tip. */
   setCovered(isCovered: boolean): void {
     this.#isCovered = isCovered
     this.#updateBar()
@@ -43,7 +42,7 @@ export class TabsBloc extends StateHolder<TabsState> {
     this.emit({ isBarVisible: pageHasTabBar && !this.#isCovered })
   }
 
-  /** The newest page decides: a bar that was about to come doesn't lie over the page that was opened since. */
+  /** Cancels a pending change, so that the tab bar doesn't appear above a page that has been opened since. */
   #pageShown(name: string): void {
     clearTimeout(this.#timer)
     const { hasTabBar = true, tabBarDelayMs: delay = hasTabBar ? tabBarShowDelayMs : 0 } =
