@@ -12,7 +12,10 @@ export interface Part {
   readonly name: string
   readonly category: string
   readonly group: PartGroupName
-  /** Studs as they are shown, such as "2×4"; the height in bricks follows when it is more than one. */
+  /**
+   * Width and depth in studs, such as "2×4". Parts higher than one brick have their height in bricks as third
+   * number.
+   */
   readonly size: string
   readonly picture: string
 }

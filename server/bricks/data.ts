@@ -12,7 +12,9 @@ export function readAllData<T>(subfolder: string): T[] {
   return files.sort().map((file) => readData<T>(`${subfolder}/${file}`))
 }
 
-/** The same UUID for the same name at every start, so that links and saved progress outlive a new seed. */
+/**
+ * Derives a UUID from a name, so that it is the same at every start. Links and saved progress refer to it.
+ */
 export function stableId(name: string): string {
   const bytes = createHash('sha1').update(`brick-world/${name}`).digest().subarray(0, 16)
   bytes[6] = (bytes[6]! & 0x0f) | 0x50

@@ -15,7 +15,7 @@ export type Genre = (typeof genres)[number]
 
 type IdeaType = 'pom_set' | 'pom_moc' | 'pom_item'
 
-/** How many pieces of one part in one colour. */
+/** Quantity of a part in one colour. */
 export interface PartCount {
   readonly part: string
   readonly colour: string
@@ -23,41 +23,47 @@ export interface PartCount {
 }
 
 interface InstructionPage {
-  /** From 0. */
+  /** Index of the page, from 0. */
   readonly number: number
-  /** What is put on. The last page has none: it shows the model finished. */
+  /** Bricks that this page adds. Empty on the last page, which shows the finished model. */
   readonly parts: readonly PartCount[]
   readonly picture: string
 }
 
-/** Something to build. Sets belong to a theme, fans' designs (`pom_moc`) have an author, items have neither. */
+/**
+ * A model that users can build. Sets belong to a theme, designs by fans (`pom_moc`) have an author, items
+ * have neither.
+ */
 export interface Idea {
   readonly id: string
   readonly slug: string
   readonly type: IdeaType
   readonly title: string
   readonly genre: Genre
-  /** What it is, such as "Lighthouse". */
+  /** Kind of object, such as "Lighthouse". */
   readonly kind: string
-  /** A user's name. */
+  /** User name of the designer. */
   readonly author: string | null
   readonly set: { readonly number: string; readonly year: number; readonly theme: string } | null
-  /** The id of the set that it is a part of. */
+  /** Id of the set that contains this idea. */
   readonly parent: string | null
-  /** Ids of the ideas that make up the set. Its parts and pages are theirs. */
+  /** Ids of the ideas that make up this set. Its parts and pages are taken from them. */
   readonly children: readonly string[]
   readonly partCount: number
   readonly parts: readonly PartCount[]
   readonly pages: readonly InstructionPage[]
   readonly picture: string
   readonly morePictures: readonly string[]
-  /** true: the answer of a puzzle. It stays out of the ideas feed and the search. */
+  /**
+   * Whether the idea belongs to a puzzle. Users have to find out what it is, so it is missing in the feed and
+   * the search.
+   */
   readonly secret: boolean
-  /** What builders should know; only of an idea that a user has sent in. */
+  /** Notes for builders. Only ideas that users have submitted have them. */
   readonly notes?: string
 }
 
-/** A model as the studio builds and renders it: each step lists the bricks that it adds. */
+/** A model file. Each step lists the bricks that it adds. */
 interface ModelFile {
   id: string
   name: string
@@ -77,7 +83,7 @@ interface SetFile {
   children: string[]
 }
 
-/** Ideas whose ids are among `answers` are secret. */
+/** Reads all sets and models. Those in `puzzleIdeaIds` become secret. */
 export function readIdeas(puzzleIdeaIds: ReadonlySet<string>): Idea[] {
   const sets = readData<SetFile[]>('sets.json')
   const parentOf = new Map(sets.flatMap((set) => set.children.map((child) => [child, ideaId(set.id)])))
@@ -117,7 +123,7 @@ function ideaFromModel(
       ...model.steps.map((step, number) => ({
         number,
         parts: mergeEqualParts(step.map((brick) => ({ ...brick, quantity: 1 }))),
-        // Who plays finds out by themselves how it is put together.
+        // Players of a puzzle have to find out the steps themselves.
         picture: secret ? picture : `steps/${model.id}/${String(number + 1).padStart(2, '0')}.webp`,
       })),
       { number: model.steps.length, parts: [], picture },
@@ -156,7 +162,7 @@ function ideaFromSet(set: SetFile, models: Map<string, Idea>): Idea {
   }
 }
 
-/** Adds up equal parts of equal colour. */
+/** Adds up the quantities of equal parts in the same colour. */
 function mergeEqualParts(pieces: readonly PartCount[]): PartCount[] {
   const counts = new Map<string, PartCount>()
   for (const { part, colour, quantity } of pieces) {

@@ -6,17 +6,20 @@ import ru from './data/names/ru.json'
 import zh from './data/names/zh.json'
 import type { Idea } from './ideas'
 
-/** Ideas by their slug. Of a kind there may be several words: they are only searched. */
+/**
+ * Names of the ideas by slug, and of their kinds. A kind may have several words, as they are only used by the
+ * search.
+ */
 type NameTranslations = typeof de
 
 const translations: Record<Exclude<LanguageCode, 'en'>, NameTranslations> = { de, es, fr, ru, zh }
 
-/** What users submit is called as they have called it. */
+/** Returns the translated name. Ideas from users only have their original title. */
 export function ideaName({ slug, title }: Idea, language: LanguageCode): string {
   return (language !== 'en' && translations[language].ideas[slug as keyof NameTranslations['ideas']]) || title
 }
 
-/** Words for what it is. */
+/** Returns the translated words for the kind of the idea. */
 export function ideaKind({ kind }: Idea, language: LanguageCode): string {
   return (language !== 'en' && translations[language].kinds[kind as keyof NameTranslations['kinds']]) || kind
 }

@@ -2,25 +2,25 @@ import { readData, stableId } from './data'
 import { ideaId } from './ideas'
 
 export interface Person {
-  /** Digits only. */
+  /** Consists of digits only. */
   readonly id: string
   readonly username: string
-  /** Two letters, such as "US". */
+  /** Two-letter country code, such as "US". */
   readonly country: string
   readonly picture: string
-  /** User names. */
+  /** User names of the people that this person follows. */
   readonly follows: readonly string[]
 }
 
-/** A person's photo of something built. */
+/** A photo of a built model that a person has published. */
 export interface Post {
   readonly id: string
-  /** A user name. */
+  /** User name of the author. */
   readonly author: string
   readonly ideaId: string
   readonly picture: string
   readonly hoursAgo: number
-  /** User names. */
+  /** User names of the people who like the post. */
   readonly likedBy: readonly string[]
   readonly reviewStatus: 'APPROVED' | 'PENDING'
 }
@@ -32,13 +32,13 @@ export function readPeople(): Person[] {
   }))
 }
 
-/** Faces for people who have not chosen a picture. */
+/** Returns the profile pictures for people who haven't chosen one. */
 export function readAvatars(): string[] {
   return readData<{ model: string }[]>('avatars.json').map(({ model }) => `avatars/${model}.webp`)
 }
 
 interface PostFile {
-  /** Also the name of its picture. */
+  /** Also the file name of the picture. */
   id: string
   author: string
   idea: string

@@ -4,10 +4,12 @@ import { match } from '../topics/ideas/match'
 import { canBuild } from '../topics/puzzles/puzzle'
 import { world } from './world'
 
-/** Parts with how many of a thousand bricks they are in families' boxes. */
+/** Each part with its frequency among a thousand bricks of an average family. */
 const partFrequencies = Object.entries(common)
 
-/** Handfuls of so many bricks, each out of another family's box. The same ones every time. */
+/**
+ * Draws piles of `size` bricks, each from the collection of another family. The results are always the same.
+ */
 function drawRandomPiles(count: number, size: number): Map<string, number>[] {
   let seed = size
   const random = () => {
@@ -17,7 +19,7 @@ function drawRandomPiles(count: number, size: number): Map<string, number>[] {
   const randomNormal = () => Math.sqrt(-2 * Math.log(random())) * Math.cos(2 * Math.PI * random())
   return Array.from({ length: count }, () => {
     let sum = 0
-    // Each family has more of some parts than others have.
+    // The frequencies vary from family to family.
     const box = partFrequencies.map(([part, frequency]) => ({
       part,
       cumulative: (sum += frequency * Math.exp(0.8 * randomNormal())),

@@ -3,27 +3,30 @@ import { ideaId } from './ideas'
 
 export interface Puzzle {
   readonly id: string
-  /** Counts through all decks, from 1. */
+  /** Number of the puzzle among all puzzles, from 1. */
   readonly number: number
   readonly ideaId: string
   readonly rarity: { readonly name: string; readonly colour: string }
-  /** The card's back shows the loose bricks: in colour while the puzzle can be played, pale before. */
+  /**
+   * Pictures of the loose bricks on the back of the card. `inactive` is a pale version for puzzles that can't
+   * be played yet.
+   */
   readonly back: { readonly active: string; readonly inactive: string }
 }
 
-/** The cards that lie on the table together; once solved they make up an album of this name. */
+/** Puzzles that form an album in the user's collection. */
 export interface Deck {
   readonly name: string
   readonly puzzles: readonly Puzzle[]
 }
 
 interface PuzzlesFile {
-  /** `#RRGGBB` by name. */
+  /** Colours as `#RRGGBB`, by the name of the rarity. */
   rarities: Record<string, string>
   decks: { name: string; puzzles: { idea: string; rarity: string }[] }[]
 }
 
-/** In the order in which they are played; everybody begins with the first. */
+/** Returns the albums in the order in which they are played. */
 export function readDecks(): Deck[] {
   const { rarities, decks } = readData<PuzzlesFile>('puzzles.json')
   let number = 0

@@ -10,21 +10,21 @@ export type * from './ideas'
 export type * from './people'
 export type * from './puzzles'
 
-/** What sets are sold under. There is a logo in every language, see `themeLogo`. */
+/** A product line of sets. `themeLogo` returns its logo in each language. */
 export interface Theme {
   readonly id: string
   readonly name: string
   readonly picture: string
 }
 
-/** A filter of the ideas feed. */
+/** A genre that users can filter the ideas feed by. */
 interface IdeaGroup {
   readonly id: string
   readonly genre: Genre
   readonly picture: string
 }
 
-/** All pictures are paths below `server/pictures`. */
+/** The content that the server ships with. All pictures are paths in `server/pictures`. */
 export interface World {
   readonly parts: ReadonlyMap<string, Part>
   readonly colours: ReadonlyMap<string, Colour>
@@ -43,13 +43,19 @@ export function themeLogo({ id }: Theme, language: LanguageCode): string {
 
 let cachedWorld: World | undefined
 
-/** Read at the first call. Parts go by number, colours by name, ideas by id. */
+/**
+ * Returns the built-in content, which is read at the first call. Keys are part numbers, colour names and idea
+ * ids.
+ */
 export function world(): World {
   cachedWorld ??= readWorld()
   return cachedWorld
 }
 
-/** Of a person of the brick world. A user may have taken the name before that person came. */
+/**
+ * Returns the id of a built-in person. A lookup by name in the database could return a user who had the name
+ * before.
+ */
 export function personId(username: string): string {
   return world().people.find((person) => person.username === username)!.id
 }

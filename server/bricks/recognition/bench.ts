@@ -1,4 +1,5 @@
-// Measures the recogniser on photos whose truth is known: `npm run bench:recognition`, or with paths of photos of your own.
+// Measures how well the recogniser works on photos with known pieces: `npm run bench:recognition`. Paths of
+// other photos may follow.
 import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -39,18 +40,18 @@ const zeroCounts = (): Counts => ({
 const photosIn = (name: string) => {
   const path = fileURLToPath(new URL(name, import.meta.url))
   return readdirSync(path)
-    .filter((file) => /^\d+\.(?:jpg|webp)$/.test(file)) // the demo was chosen for being recognised well
+    .filter((file) => /^\d+\.(?:jpg|webp)$/.test(file)) // not demo.jpg, which is easy to recognise
     .sort()
     .map((file) => path + file)
 }
 const families = new Map(readCatalogue().colours.map(({ name, family }) => [name, family]))
-/** Which part was taken for which, and how often. */
+/** How often each part was mistaken for another one. */
 const mistakes = new Map<string, number>()
-/** How sure it was of a name, and whether that was right. */
+/** Confidence and correctness of the first suggestion for each piece. */
 const firstSuggestions: { readonly score: number; readonly isCorrect: boolean }[] = []
 const percent = (count: number, total: number) => `${((100 * count) / Math.max(1, total)).toFixed(1)} %`
 
-/** The truth lies beside the photo, under the same name. */
+/** Reads the true pieces from the JSON file next to the photo. */
 function readTruth(photo: string): { pieces: Piece[]; hidden: Piece[] } {
   const truth = JSON.parse(readFileSync(photo.replace(/\.\w+$/, '.json'), 'utf8')) as {
     pieces: Piece[]
@@ -61,7 +62,10 @@ function readTruth(photo: string): { pieces: Piece[]; hidden: Piece[] } {
   return { pieces: all.filter(isHalfVisible), hidden: all.filter((piece) => !isHalfVisible(piece)) }
 }
 
-/** Each piece counts for one find at most, the best fitting first. Finding one that is mostly hidden is neither right nor wrong. */
+/**
+ * Matches each true piece with the detection that overlaps it most, and counts the correct ones. Detecting a
+ * mostly hidden piece counts neither as found nor as false.
+ */
 function compare(photo: string, detected: readonly FoundPiece[]): Counts {
   const { pieces, hidden } = readTruth(photo)
   const pairs = [...pieces, ...hidden]
@@ -113,7 +117,7 @@ const printCounts = (name: string, counts: Counts) =>
     percent(counts.false, counts.detected),
   ])
 
-/** Whether it is right as often as it is sure. */
+/** Prints how many suggestions are correct for each range of confidence. Both should be about equal. */
 function printAccuracyByConfidence(): void {
   const bounds = [0, 0.3, 0.5, 0.7, 0.9, 1.01]
   const groups = bounds.slice(1).map((end, i) => ({
@@ -137,10 +141,10 @@ function printAccuracyByConfidence(): void {
   firstSuggestions.length = 0
 }
 
-/** The same photo taken again: from so much higher, and with the phone turned by so many degrees. */
+/** Simulated second photos: factor of the distance to the bricks, and rotation in degrees. */
 const retakes = { 'from higher up': [1.11, 0], 'slightly rotated': [1, 5] } as const
 
-/** How many pieces keep their first name when the photo is taken again. */
+/** Counts the pieces that get the same first suggestion in a second photo. */
 async function countSameNames(
   photo: Buffer,
   detected: readonly FoundPiece[],
@@ -215,7 +219,7 @@ const recogniser = createRecogniser()
 const dataFolder = mkdtempSync(join(tmpdir(), 'recognition-'))
 const pictures = new Pictures(dataFolder)
 
-/** In the copy that the server keeps. */
+/** Recognises the copy of the photo that the server would save. */
 async function recognise(photo: Buffer): Promise<FoundPiece[]> {
   const { path } = await pictures.saveScanPhoto(photo)
   return recogniser.recognise(await pictures.readPhoto(path))

@@ -2,22 +2,22 @@ import type { Detection } from './detect'
 import type { Network } from './networks'
 import { cropRotated, type ImagePyramid } from './image-pyramid'
 
-const inputSize = 48 // of the picture in which the scaler sees a piece
-const lengthSteps = 48 // lengths that it tells apart, evenly in the logarithm
-const minStuds = 0.35 // studs
-const maxStuds = 14
+const inputSize = 48 // side of each piece's picture, in pixels
+const lengthSteps = 48 // number of lengths that the scaler distinguishes, evenly spaced on a logarithmic scale
+const minStuds = 0.35 // the shortest of these lengths
+const maxStuds = 14 // the longest
 
-/** What holds for the whole photo. */
+/** Properties of the whole photo, which all its pieces share. */
 export interface Calibration {
-  /** How bright white looks: the logarithms of red, green and blue light. */
+  /** Brightness of a white surface: logarithms of its red, green and blue light. */
   readonly whitePoint: readonly [number, number, number]
-  /** How far two studs lie apart in the photo's middle, in pixels. */
+  /** Distance between two studs in the centre of the photo, in pixels. */
   readonly pitch: number
-  /** How its logarithm grows to the right and down: a tilted phone sees what is near in a larger size. */
+  /** Growth of log(pitch) to the right and downwards. In a tilted photo, closer bricks appear larger. */
   readonly slope: readonly [number, number]
 }
 
-/** A piece's way from the photo's middle; the photo's long side is 1. */
+/** Returns the offset of a piece from the centre of the photo, as a fraction of the photo's long side. */
 export function relativePosition(
   { x, y }: { readonly x: number; readonly y: number },
   [{ width, height }]: ImagePyramid,
@@ -26,7 +26,7 @@ export function relativePosition(
   return [(x - width / 2) / longSide, (y - height / 2) / longSide] as const
 }
 
-/** The logarithm of how much longer a stud looks at a place than in the middle. */
+/** Returns the logarithm of how much larger a stud appears at this position than in the centre. */
 export function logScaleAt([across, down]: readonly [number, number], slope: Calibration['slope']): number {
   return across * slope[0] + down * slope[1]
 }
@@ -46,7 +46,10 @@ export async function calibrate(
 
 type PitchSample = readonly [across: number, down: number, pitch: number]
 
-/** The plane that fits best, found again without what lies far from it. Small slopes are mostly chance and made smaller. */
+/**
+ * Fits a plane to log(pitch), and once more without outliers. Small slopes are mostly noise and therefore
+ * reduced.
+ */
 function measureSlope(samples: readonly PitchSample[]): Calibration['slope'] {
   let inliers = samples
   let slope: [number, number] = [0, 0]
@@ -78,7 +81,10 @@ function measureSlope(samples: readonly PitchSample[]): Calibration['slope'] {
   return [(slope[0] * steepness) / (steepness + 0.05), (slope[1] * steepness) / (steepness + 0.05)]
 }
 
-/** Each piece says how many studs long it may be; the distance between studs on which most agree is taken. */
+/**
+ * Estimates the distance between studs. The scaler returns probable lengths in studs for each piece; the
+ * distance on which most pieces agree is taken.
+ */
 async function measurePitch(
   scaler: Network,
   pyramid: ImagePyramid,

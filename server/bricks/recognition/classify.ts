@@ -6,19 +6,22 @@ import names from './names.json' with { type: 'json' }
 
 export interface Suggestion {
   part: string
-  /** 0 to 1 */
+  /** Probability from 0 to 1. */
   score: number
 }
 
 export interface Classification {
-  /** Up to five, the best first. */
+  /** Up to five parts, the most probable first. */
   readonly suggestions: [Suggestion, ...Suggestion[]]
   readonly colour: string
 }
 
-const inputSize = 160 // of the picture in which the namer sees a piece
+const inputSize = 160 // side of each piece's picture, in pixels
 
-/** Looks at a piece from both ends, at a square one from all sides; what is said most counts. */
+/**
+ * Suggests the part and colour of a piece. The namer gets it rotated by 180° as well, and square pieces in
+ * four rotations, and combines the results.
+ */
 export async function classifyPiece(
   namer: Network,
   pyramid: ImagePyramid,
@@ -27,7 +30,7 @@ export async function classifyPiece(
 ): Promise<Classification> {
   const position = relativePosition(piece, pyramid)
   const localPitch = pitch * Math.exp(logScaleAt(position, slope))
-  const side = piece.length * 1.05 + 1.5 * localPitch // with its shadow, which tells its height
+  const side = piece.length * 1.05 + 1.5 * localPitch // includes the shadow, which reveals the height
   const quarterTurns = piece.breadth / piece.length > 0.88 ? [0, 1, 2, 3] : [0, 2]
   const bytesPerPicture = inputSize * inputSize * 3
   const pictures = new Uint8Array(quarterTurns.length * bytesPerPicture)
@@ -64,7 +67,7 @@ export async function classifyPiece(
   }
 }
 
-/** How a direction in the photo looks in a picture that is turned by an angle. */
+/** Converts a direction in the photo to one in a picture that was cropped at this angle. */
 function toCropAxes([across, down]: readonly [number, number], angle: number): [number, number] {
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
   return [cos * across + sin * down, cos * down - sin * across]

@@ -2,26 +2,26 @@ import type { Network } from './networks'
 import type { Pixels } from './photo'
 import type { ImagePyramid } from './image-pyramid'
 
-/** A piece that the finder sees. All lengths are pixels of the photo. */
+/** A piece detected by the finder. Lengths are in pixels of the photo. */
 export interface Detection extends BoundingBox {
-  /** That there is a piece: 0 to 1. */
+  /** Probability that there is a piece, from 0 to 1. */
   readonly confidence: number
   readonly x: number
   readonly y: number
   readonly length: number
   readonly breadth: number
-  /** The direction of its length. */
+  /** Direction of the longer side in radians. */
   readonly angle: number
-  /** How far two studs lie apart. */
+  /** Distance between two studs. */
   readonly pitch: number
-  /** How bright white looks here: the logarithms of red, green and blue light. */
+  /** Brightness of a white surface near the piece: logarithms of its red, green and blue light. */
   readonly whitePoint: readonly [number, number, number]
 }
 
-const channelCount = 15 // numbers that it says of a spot
-export const minConfidence = 0.35 // less finds more pieces, and more that are none
+const channelCount = 15 // numbers that the finder returns for each cell
+export const minConfidence = 0.35 // a lower value finds more pieces, but also more false ones
 const maxOverlap = 0.6
-const maxTypicalLength = 240 // pixels: when most pieces look longer, the finder sees more of them from further away
+const maxTypicalLength = 240 // pixels; if most pieces are longer, the finder works better on a smaller photo
 
 export async function detectPieces(
   finder: Network,
@@ -44,7 +44,7 @@ async function runDetector(
   threshold: number,
 ): Promise<Detection[]> {
   const { seen: output } = await finder({ photo: [input.data.slice(), input.height, input.width, 3] })
-  const columnCount = input.width / 4 // it speaks of fields of 4 × 4 pixels
+  const columnCount = input.width / 4 // a cell has 4 × 4 pixels
   const cellSize = photo.width / columnCount
   const detections: Detection[] = []
   for (let offset = 0; offset < output!.length; offset += channelCount) {
@@ -90,7 +90,10 @@ function decodeDetection(
   }
 }
 
-/** `long` knows roughly where the length lies, `edge` exactly how the edges lie, but not which is the long one. */
+/**
+ * Combines two outputs of the finder: `lengthDirection` is imprecise, `edgeDirection` is precise but doesn't
+ * tell the longer side from the shorter one.
+ */
 function combineDirections(lengthDirection: [number, number], edgeDirection: [number, number]): number {
   const rough = Math.atan2(lengthDirection[1], lengthDirection[0]) / 2
   if (Math.hypot(...edgeDirection) < 0.25) return rough
@@ -98,7 +101,7 @@ function combineDirections(lengthDirection: [number, number], edgeDirection: [nu
   return exact + Math.round((rough - exact) / (Math.PI / 2)) * (Math.PI / 2)
 }
 
-/** The piece that someone drew a box around; `found` are those that the finder saw. */
+/** Returns the piece in a box that the user has drawn: the detection that fits it best, or else a new one. */
 export function detectionInBox(box: BoundingBox, detections: readonly Detection[]): Detection {
   const candidates = detections
     .map((piece) => ({ piece, overlap: intersectionOverUnion(piece, box) }))
@@ -126,7 +129,7 @@ export interface BoundingBox {
   readonly bottom: number
 }
 
-/** The shared part of two boxes: 0 to 1. */
+/** Returns the shared area divided by the total area of both boxes, from 0 to 1. */
 export function intersectionOverUnion(a: BoundingBox, b: BoundingBox): number {
   const width = Math.min(a.right, b.right) - Math.max(a.left, b.left)
   const height = Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top)

@@ -1,6 +1,6 @@
 import type { Pixels } from './photo'
 
-/** The photo in full size, half, a quarter … so that nothing is lost by making it smaller. */
+/** The photo in full, half, quarter size and so on. Scaling down from the closest size loses no detail. */
 export type ImagePyramid = readonly [Pixels, ...Pixels[]]
 
 export function buildPyramid(photo: Pixels): ImagePyramid {
@@ -24,7 +24,10 @@ function halve({ data, width, height }: Pixels): Pixels {
   return { ...halfSize, data: halfData }
 }
 
-/** Cuts out a square about (x, y), turned by an angle. `side`: pixels of the photo; `size`: pixels of the picture. */
+/**
+ * Writes a square section around (x, y), rotated by `angle`, into `target`. `side`: its length in the photo;
+ * `size`: its length in the result. Both in pixels.
+ */
 export function cropRotated(
   pyramid: ImagePyramid,
   { x, y }: { readonly x: number; readonly y: number },

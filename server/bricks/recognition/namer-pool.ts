@@ -5,8 +5,9 @@ import type { Task } from './worker'
 const batchSize = 8 // pieces
 
 /**
- * Naming takes longest, so that several threads share the pieces of a photo. Smaller photos pass, but every other time it
- * is the turn of whose came first: else a large one would wait for ever beside a class that goes on scanning.
+ * Classifies pieces in several threads, as this takes most of the time. Batches of small photos come first,
+ * but every other batch is the one that has waited longest. Otherwise continuous small photos could hold up a
+ * large one forever.
  */
 export class NamerPool {
   readonly #idleWorkers: Worker[]
@@ -27,7 +28,7 @@ export class NamerPool {
     return (await Promise.all(batches)).flat()
   }
 
-  /** `size`: how many pieces the whole photo has. */
+  /** `photoPieceCount`: number of pieces in the whole photo. */
   async #classifyBatch(task: Task, photoPieceCount: number): Promise<Classification[]> {
     const worker =
       this.#idleWorkers.pop() ??

@@ -9,9 +9,9 @@ import { calibrate } from './calibration'
 import { buildPyramid } from './image-pyramid'
 import type { Task } from './worker'
 
-const minConfidenceInBox = 0.03 // someone says that there is a piece
+const minConfidenceInBox = 0.03 // very low, as the user says that there is a piece
 
-/** Finds and names the pieces of a photo; with a box, in fractions of the photo, only the one in it. */
+/** Returns a function that recognises all pieces of a photo, or only the one in `box`. */
 export function createPipeline(workerCount: number): (photo: Uint8Array, box?: Box) => Promise<FoundPiece[]> {
   const namerPool = new NamerPool(workerCount)
   const networks = Promise.all([loadNetwork('finder'), loadNetwork('scaler')])
@@ -55,9 +55,10 @@ export function createPipeline(workerCount: number): (photo: Uint8Array, box?: B
   }
 
   return async (photo, box) => {
-    // Some take long to read, which must not keep others waiting.
+    // Some photos take long to decode and must not block others.
     const pixels = await readPixels(photo)
-    // One photo after the other: finding takes much memory. Meanwhile the threads name what was found before.
+    // Pieces are detected in one photo at a time, because this takes much memory. Meanwhile the workers
+    // classify those of earlier photos.
     const detection = lastDetection.then(() => detect(pixels, box))
     lastDetection = detection.catch(() => {})
     const task = await detection

@@ -1,4 +1,5 @@
-// First of all: the server may end while this process is still loading.
+// Must be the first import: it ends this process if the server is gone, which may happen while the rest
+// loads.
 import { handleRequests } from '../../worker-process-child'
 import type { Box } from './index'
 import { createPipeline } from './pipeline'

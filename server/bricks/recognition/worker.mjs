@@ -1,4 +1,4 @@
-// Worker threads start from JavaScript; this one learns TypeScript first.
+// Worker threads can only start from JavaScript, so this file enables TypeScript first.
 import { register } from 'tsx/esm/api'
 
 register()

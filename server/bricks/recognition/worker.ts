@@ -5,7 +5,7 @@ import { loadNetwork } from './networks'
 import type { Calibration } from './calibration'
 import type { ImagePyramid } from './image-pyramid'
 
-/** Pieces of a photo, to be named. */
+/** Pieces of a photo that are to be classified. */
 export interface Task {
   readonly pyramid: ImagePyramid
   readonly calibration: Calibration
