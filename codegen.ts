@@ -10,7 +10,7 @@ const documents = readdirSync('src', { recursive: true, encoding: 'utf8' }).filt
 )
 const folders = new Set(documents.map((file) => `src/${dirname(file).replaceAll('\\', '/')}`))
 
-const operations = './tools/operation-documents.js'
+const operationDocuments = './tools/operation-documents.js'
 
 const config: CodegenConfig = {
   schema: 'server/schema.graphql',
@@ -52,7 +52,7 @@ const config: CodegenConfig = {
     },
     'src/core/api/types.generated.ts': {
       documents: 'src/**/*.graphql',
-      documentTransforms: [operations],
+      documentTransforms: [operationDocuments],
       plugins: ['typescript-operations'],
       config: {
         scalars,
@@ -68,15 +68,15 @@ const config: CodegenConfig = {
 for (const folder of folders)
   config.generates[`${folder}/operations.generated.ts`] = {
     documents: [`${folder}/*.graphql`, fragments],
-    documentTransforms: [operations],
-    plugins: [operations],
+    documentTransforms: [operationDocuments],
+    plugins: [operationDocuments],
   }
 
 // All that the app asks, for the server answers only what it knows.
 config.generates['server/graphql/documents.generated.ts'] = {
   documents: 'src/**/*.graphql',
-  documentTransforms: [operations],
-  plugins: [operations],
+  documentTransforms: [operationDocuments],
+  plugins: [operationDocuments],
 }
 
 export default config

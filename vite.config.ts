@@ -2,11 +2,11 @@ import { spawnSync } from 'node:child_process'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
-import about from './package.json' with { type: 'json' }
+import packageJson from './package.json' with { type: 'json' }
 import { sitePages } from './src/app/links/site-pages.ts'
 
 // In development `npm run dev` starts the server behind this address.
-const server = process.env.SERVER ?? 'http://127.0.0.1:4174'
+const serverUrl = process.env.SERVER ?? 'http://127.0.0.1:4174'
 const serverPaths = [
   ...['graphql', 'auth', 'pictures', 'push', 'events', 'crashes', 'remote-config'],
   ...['site', 'offer', 'puzzles', 'pom-partlist-export'],
@@ -20,14 +20,14 @@ function readBuildNumber(): string {
 }
 
 /** Only the build knows the names of the files that `index.html` asks for when somebody is new. */
-const firstRun: Plugin = {
-  name: 'first-run',
+const firstRunPreloads: Plugin = {
+  name: 'first-run-preloads',
   transformIndexHtml: {
     order: 'post',
     handler: (html, { bundle = {} }) => {
-      const needed =
+      const preloadedFiles =
         /\/((index|first-run|de|es|fr|ru|zh)-.*js|first-run-.*css|welcome-.*webp|(inter-latin-opsz|geist-mono-latin-wght)-.*)$/
-      const files = Object.keys(bundle).filter((file) => needed.test(file))
+      const files = Object.keys(bundle).filter((file) => preloadedFiles.test(file))
       return html.replace('%FIRST_RUN%', files.map((file) => `/${file}`).join(' '))
     },
   },
@@ -36,11 +36,11 @@ const firstRun: Plugin = {
 export default defineConfig({
   define: {
     'import.meta.env.VITE_BUILD_NUMBER': JSON.stringify(process.env.VITE_BUILD_NUMBER ?? readBuildNumber()),
-    'import.meta.env.VITE_LOWEST_BROWSERS': JSON.stringify(about.browserslist.join(' / ')),
+    'import.meta.env.VITE_LOWEST_BROWSERS': JSON.stringify(packageJson.browserslist.join(' / ')),
   },
   plugins: [
     react(),
-    firstRun,
+    firstRunPreloads,
     VitePWA({
       strategies: 'injectManifest',
       srcDir: 'src',
@@ -77,7 +77,7 @@ export default defineConfig({
     }),
   ],
   build: {
-    target: about.browserslist.map((browser) => browser.replace(' ', '').toLowerCase()),
+    target: packageJson.browserslist.map((browser) => browser.replace(' ', '').toLowerCase()),
     rolldownOptions: {
       // Few files, for many small ones are slower: to load, and to keep for use without a network.
       output: {
@@ -97,6 +97,6 @@ export default defineConfig({
   server: {
     host: process.env.HOST ?? '127.0.0.1',
     // The server hears the address that the browser uses: signing in comes back to it.
-    proxy: { [`^/(${serverPaths.join('|')})(?![^/?])`]: { target: server } },
+    proxy: { [`^/(${serverPaths.join('|')})(?![^/?])`]: { target: serverUrl } },
   },
 })

@@ -3,7 +3,7 @@ import { pbkdf2Sync, randomBytes } from 'node:crypto'
 
 const [code] = process.argv.slice(2)
 if (!code) {
-  console.error('Needed: the code')
+  console.error('Usage: node tools/access-code.js CODE')
   process.exit(1)
 }
 const salt = randomBytes(8).toString('hex')

@@ -5,20 +5,23 @@ const languages = ['de', 'es', 'fr', 'ru', 'zh']
 const [english, ...translations] = process.argv.slice(2)
 
 if (!english || translations.length !== languages.length || translations.some((text) => !text)) {
-  console.error('Needed: the English text and its translations in', languages.join(', '))
+  console.error('Usage: npm run text -- "English" "German" "Spanish" "French" "Russian" "Chinese"')
   process.exit(1)
 }
 
 // A French line never begins with such a mark.
-const setFrench = (text) => text.replace(/ (?=[!?;])/g, '\u202f').replace(/ (?=[:»])|(?<=«) /g, '\u00a0')
+const addFrenchSpaces = (text) =>
+  text.replace(/ (?=[!?;])/g, '\u202f').replace(/ (?=[:»])|(?<=«) /g, '\u00a0')
 
 for (const [index, language] of languages.entries()) {
   const file = new URL(`../src/l10n/texts/${language}.json`, import.meta.url)
   const texts = {
     ...JSON.parse(readFileSync(file, 'utf8')),
-    [english]: language === 'fr' ? setFrench(translations[index]) : translations[index],
+    [english]: language === 'fr' ? addFrenchSpaces(translations[index]) : translations[index],
   }
   // Sorted, so that texts added side by side don't all meet at the end of the file.
-  const sorted = Object.fromEntries(Object.entries(texts).sort(([one], [other]) => (one < other ? -1 : 1)))
+  const sorted = Object.fromEntries(
+    Object.entries(texts).sort(([firstKey], [secondKey]) => (firstKey < secondKey ? -1 : 1)),
+  )
   writeFileSync(file, `${JSON.stringify(sorted, null, 2)}\n`)
 }

@@ -3,28 +3,28 @@ import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { run, toolCommand } from './prepare.js'
 
-const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
-const places = [
+const executableNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+const searchedFolders = [
   ...(process.env.PATH ?? '').split(delimiter),
   '/Applications/Google Chrome.app/Contents/MacOS',
 ]
 
 export function findBrowser() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
-  return places
-    .flatMap((place) => [...names, 'Google Chrome'].map((name) => join(place, name)))
+  return searchedFolders
+    .flatMap((folder) => [...executableNames, 'Google Chrome'].map((name) => join(folder, name)))
     .find(existsSync)
 }
 
 /** The engine of iPhones' browsers, and a screen for it: Debian's packages `webkit2gtk-driver` and `xvfb`. */
 export const hasWebKit = ['WebKitWebDriver', 'Xvfb'].every((name) =>
-  places.some((place) => existsSync(join(place, name))),
+  searchedFolders.some((folder) => existsSync(join(folder, name))),
 )
 
 /** Undefined stands for the test tool's own browser. */
 export function installBrowser() {
-  const found = findBrowser()
-  if (found) return found
+  const installedBrowser = findBrowser()
+  if (installedBrowser) return installedBrowser
   console.log('Installing a browser …')
   if (process.getuid?.() === 0 && run('apt-get', ['--version'], { stdio: 'ignore' }) === 0) {
     run('apt-get', ['update', '-qq'])

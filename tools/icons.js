@@ -6,7 +6,7 @@ import { root } from './prepare.js'
 const folder = join(root, 'public/icons')
 const orange = '#ff5700'
 
-for (const [name, size, isFilled] of [
+for (const [name, size, hasBackground] of [
   ['icon-192', 192],
   ['icon-512', 512],
   // Phones cut these to a shape of their own.
@@ -14,7 +14,7 @@ for (const [name, size, isFilled] of [
   ['apple-touch-icon', 180, true],
 ]) {
   const icon = sharp(join(folder, 'icon.svg'), { density: 600 }).resize(size)
-  await (isFilled ? icon.flatten({ background: orange }) : icon)
+  await (hasBackground ? icon.flatten({ background: orange }) : icon)
     .png({ palette: true })
     .toFile(join(folder, `${name}.png`))
 }

@@ -7,8 +7,14 @@ const typeName = { kind: Kind.FIELD, name: { kind: Kind.NAME, value: '__typename
 
 /** All that is asked for tells its type too. */
 export function transform({ documents }) {
-  const leave = (set) => ({ ...set, selections: [...set.selections, typeName] })
-  return documents.map((file) => ({ ...file, document: visit(file.document, { SelectionSet: { leave } }) }))
+  const addTypeName = (selectionSet) => ({
+    ...selectionSet,
+    selections: [...selectionSet.selections, typeName],
+  })
+  return documents.map((file) => ({
+    ...file,
+    document: visit(file.document, { SelectionSet: { leave: addTypeName } }),
+  }))
 }
 
 export function plugin(schema, documents, config, { outputFile }) {
@@ -17,14 +23,14 @@ export function plugin(schema, documents, config, { outputFile }) {
     definitions.filter((d) => d.kind === 'FragmentDefinition').map((d) => [d.name.value, d]),
   )
   const operations = definitions.filter((d) => d.kind === 'OperationDefinition')
-  const api = relative(dirname(outputFile), 'src/core/api') || '.'
-  const from = api.startsWith('.') ? api : `./${api}`
+  const apiFolder = relative(dirname(outputFile), 'src/core/api') || '.'
+  const apiPath = apiFolder.startsWith('.') ? apiFolder : `./${apiFolder}`
 
   const types = operations.flatMap(({ name, operation }) => {
     const type = name.value + (operation === 'query' ? 'Query' : 'Mutation')
     return [type, `${type}Variables`]
   })
-  const texts = operations.map((definition) => {
+  const declarations = operations.map((definition) => {
     const name = definition.name.value
     const type = name + (definition.operation === 'query' ? 'Query' : 'Mutation')
     const parts = [definition, ...usedFragments(definition, fragments)]
@@ -33,20 +39,20 @@ export function plugin(schema, documents, config, { outputFile }) {
   })
 
   return [
-    `import type { Operation } from '${from}/operation'`,
-    `import type { ${types.join(', ')} } from '${from}/types.generated'`,
-    ...texts,
+    `import type { Operation } from '${apiPath}/operation'`,
+    `import type { ${types.join(', ')} } from '${apiPath}/types.generated'`,
+    ...declarations,
   ].join('\n\n')
 }
 
-function usedFragments(definition, fragments, found = new Set()) {
+function usedFragments(definition, fragments, collected = new Set()) {
   visit(definition, {
     FragmentSpread({ name }) {
       const fragment = fragments.get(name.value)
-      if (!fragment || found.has(fragment)) return
-      found.add(fragment)
-      usedFragments(fragment, fragments, found)
+      if (!fragment || collected.has(fragment)) return
+      collected.add(fragment)
+      usedFragments(fragment, fragments, collected)
     },
   })
-  return found
+  return collected
 }

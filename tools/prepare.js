@@ -26,8 +26,8 @@ export function toolCommand(name, ...args) {
 
 // A supervisor names Node by its path, and may know neither it nor npm by name; what is installed looks for both.
 const path = (process.env.PATH ?? '').split(delimiter)
-const known = path.map((folder) => join(folder, 'node')).find((file) => existsSync(file))
-if (!known || realpathSync(known) !== realpathSync(process.execPath))
+const nodeOnPath = path.map((folder) => join(folder, 'node')).find((file) => existsSync(file))
+if (!nodeOnPath || realpathSync(nodeOnPath) !== realpathSync(process.execPath))
   process.env.PATH = [dirname(process.execPath), ...path].join(delimiter)
 
 /** Runs a command to its end and gives its exit code; null when there is no such command. */
@@ -35,21 +35,21 @@ export function run(command, args, options = {}) {
   const { status, signal, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
   // The system kills a process that needs more memory than there is, without a message. A shell reports that as 137.
   if (signal === 'SIGKILL' || status === 137)
-    console.error('\nThis computer ran out of memory. End other programs, and try again.')
+    console.error('\nThis computer ran out of memory. Close other programs and try again.')
   return error ? null : status
 }
 
-function runOrFail(what, command, args, options) {
-  if (run(command, args, options) !== 0) fail(what)
+function runOrFail(task, command, args, options) {
+  if (run(command, args, options) !== 0) fail(task)
 }
 
-function fail(what) {
-  console.error(`\n${what} failed; the lines above say why.`)
+function fail(task) {
+  console.error(`\n${task} failed. The lines above say why.`)
   const user = process.getuid?.()
   const ownerOf = (name) => statSync(join(root, name), { throwIfNoEntry: false })?.uid ?? user
   if (user && ['node_modules', 'node_modules.before', 'dist'].some((name) => ownerOf(name) !== user))
     console.error(
-      `Some files belong to another user, as "sudo npm start" leaves them. Give them back: sudo chown -R ${user} "${root}"`,
+      `Some files belong to another user, probably because of "sudo npm start". To change that: sudo chown -R ${user} "${root}"`,
     )
   process.exit(1)
 }
@@ -58,27 +58,27 @@ function fail(what) {
 export function installPackages() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19)) {
-    console.error(`This needs Node 20.19 or later; here is ${process.version}.`)
+    console.error(`Node 20.19 or later is required. This is ${process.version}.`)
     process.exit(1)
   }
   runIfChanged('node_modules/.installed', ['package.json', 'package-lock.json'], readFileSync, () => {
     console.log('Installing packages …')
     // npm begins by removing those that there are: without a network, no version would start any more.
-    const [packages, before] = ['node_modules', 'node_modules.before'].map((name) => join(root, name))
+    const [packages, backup] = ['node_modules', 'node_modules.before'].map((name) => join(root, name))
     try {
-      if (!existsSync(before)) renameSync(packages, before)
+      if (!existsSync(backup)) renameSync(packages, backup)
     } catch {
       // There are none yet, or the folder is a disk of its own.
     }
     // By a shell, for on Windows npm is a script of one.
-    const isDone = run('npm ci --no-audit --no-fund --loglevel=error', [], { shell: true }) === 0
-    if (!isDone && existsSync(before)) {
+    const isInstalled = run('npm ci --no-audit --no-fund --loglevel=error', [], { shell: true }) === 0
+    if (!isInstalled && existsSync(backup)) {
       rmSync(packages, { recursive: true, force: true })
-      renameSync(before, packages)
+      renameSync(backup, packages)
     }
-    if (!isDone) fail('Installing')
+    if (!isInstalled) fail('Installing')
     try {
-      rmSync(before, { recursive: true, force: true })
+      rmSync(backup, { recursive: true, force: true })
     } catch {
       // They belong to another user, and are in nobody's way.
     }
@@ -97,14 +97,14 @@ export function buildApp() {
     'package.json',
     'package-lock.json',
   ]
-  const age = (file) => `${statSync(file).size} ${statSync(file).mtimeMs}`
+  const fingerprint = (file) => `${statSync(file).size} ${statSync(file).mtimeMs}`
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
-  const work = () => {
+  const build = () => {
     console.log('Building the app …')
     runOrFail('Building', ...toolCommand('graphql-codegen', '--config', 'codegen.ts'))
     runOrFail('Building', ...toolCommand('vite', 'build', '--logLevel', 'warn'))
   }
-  runIfChanged('dist/.built', sources, age, work, settings)
+  runIfChanged('dist/.built', sources, fingerprint, build, settings)
 }
 
 export const serverEnvironment = {
@@ -138,16 +138,16 @@ export function stopWithNpm(stop) {
 }
 
 /** Does the work unless the stamp says that it was done for these very files and settings. */
-function runIfChanged(stamp, names, read, work, settings = []) {
+function runIfChanged(stampFile, sources, readContent, action, settings = []) {
   const hash = createHash('sha256').update(settings.sort().join('\n'))
-  for (const file of names.flatMap((name) => filesIn(join(root, name))))
-    hash.update(relative(root, file)).update(read(file))
-  const now = hash.digest('hex')
-  const path = join(root, stamp)
-  if (existsSync(path) && readFileSync(path, 'utf8') === now) return
-  work()
-  mkdirSync(dirname(path), { recursive: true })
-  writeFileSync(path, now)
+  for (const file of sources.flatMap((name) => filesIn(join(root, name))))
+    hash.update(relative(root, file)).update(readContent(file))
+  const digest = hash.digest('hex')
+  const stampPath = join(root, stampFile)
+  if (existsSync(stampPath) && readFileSync(stampPath, 'utf8') === digest) return
+  action()
+  mkdirSync(dirname(stampPath), { recursive: true })
+  writeFileSync(stampPath, digest)
 }
 
 function filesIn(path) {

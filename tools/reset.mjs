@@ -9,9 +9,9 @@ const { removeData } = await import('../server/store/data-folder')
 const { explainError } = await import('../server/start-error')
 const folder = resolve(root, process.env.DATA_DIR || 'data')
 try {
-  const left = removeData(folder)
-  console.log(`Removed all that the server kept in ${folder}`)
-  if (left.length) console.log(`Left there, for the server didn't make it: ${left.join(', ')}`)
+  const remaining = removeData(folder)
+  console.log(`Deleted the server’s data in ${folder}`)
+  if (remaining.length) console.log(`Kept, because the server did not create it: ${remaining.join(', ')}`)
 } catch (error) {
   console.error(explainError(error))
   process.exit(1)

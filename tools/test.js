@@ -5,13 +5,13 @@ import { join } from 'node:path'
 import { hasWebKit, installBrowser } from './browser.js'
 import { buildApp, installPackages, root, run, toolCommand } from './prepare.js'
 
-const results = join(root, 'test-results')
+const resultsFolder = join(root, 'test-results')
 
 installPackages()
 const browser = installBrowser()
 if (run(...toolCommand('graphql-codegen', '--config', 'codegen.ts')) !== 0) process.exit(1)
-rmSync(results, { recursive: true, force: true })
-mkdirSync(results)
+rmSync(resultsFolder, { recursive: true, force: true })
+mkdirSync(resultsFolder)
 
 const checks = await Promise.all([
   check('Types', process.execPath, ['tools/types.js']),
@@ -24,13 +24,13 @@ const checks = await Promise.all([
       'run',
       '--reporter=default',
       '--reporter=json',
-      `--outputFile=${results}/unit.json`,
+      `--outputFile=${resultsFolder}/unit.json`,
     ),
   ),
-  checkRecogniser('Recogniser', 'import cv2, scipy, torch', ['train_test.py']),
+  checkRecognition('Tests of the recognition', 'import cv2, scipy, torch', ['train_test.py']),
   // Black formats alike for a year.
-  checkRecogniser(
-    'Recogniser’s format',
+  checkRecognition(
+    'Format of the recognition',
     'import black; assert black.__version__.startswith("23.")',
     '-m black -S -l 110 --check .'.split(' '),
   ),
@@ -39,37 +39,37 @@ buildApp()
 const env = {
   ...process.env,
   ...(browser && { CHROMIUM: browser }),
-  PLAYWRIGHT_JSON_OUTPUT_FILE: `${results}/e2e.json`,
+  PLAYWRIGHT_JSON_OUTPUT_FILE: `${resultsFolder}/e2e.json`,
 }
-const walk = toolCommand(
+const playwrightCommand = toolCommand(
   'playwright',
   'test',
   '--project=e2e',
   '--reporter=list,json',
   ...process.argv.slice(2),
 )
-const hasE2ePassed = run(...walk, { env }) === 0
+const hasE2ePassed = run(...playwrightCommand, { env }) === 0
 
-const unit = read('unit.json', (report) => [report.numPassedTests, report.numFailedTests])
-const e2e = read('e2e.json', ({ stats, suites }) => [
+const unitCounts = readCounts('unit.json', (report) => [report.numPassedTests, report.numFailedTests])
+const e2eCounts = readCounts('e2e.json', ({ stats, suites }) => [
   stats.expected + stats.flaky,
   stats.unexpected,
-  suites.flatMap(repeated),
+  suites.flatMap(flakyTests),
 ])
-for (const name of e2e[2] ?? []) console.log(`\nPassed only when it was repeated: ${name}`)
+for (const name of e2eCounts[2] ?? []) console.log(`\nFlaky, passed only on a retry: ${name}`)
 if (!hasWebKit)
   console.log(
-    '\nPassed over: the roads in WebKit, as on iPhones. They need Debian’s webkit2gtk-driver and xvfb.',
+    '\nSkipped: the end-to-end tests in WebKit, the browser engine of iPhones. They need Debian’s packages webkit2gtk-driver and xvfb.',
   )
-console.log(`\n${unit[0] + e2e[0]} passed, ${unit[1] + e2e[1]} failed`)
+console.log(`\n${unitCounts[0] + e2eCounts[0]} passed, ${unitCounts[1] + e2eCounts[1]} failed`)
 process.exit(checks.every(Boolean) && hasE2ePassed ? 0 : 1)
 
 /** The recogniser's workshop needs Debian's Python, and packages that only those have who work there. */
-function checkRecogniser(name, needed, args) {
+function checkRecognition(name, importStatement, args) {
   const python = '/usr/bin/python3'
-  if (spawnSync(python, ['-c', needed]).status === 0)
+  if (spawnSync(python, ['-c', importStatement]).status === 0)
     return check(name, python, ['-B', ...args], join(root, 'tools/recognition'))
-  console.log(`- ${name} (passed over: its Python packages aren't here)`)
+  console.log(`- ${name} (skipped: its Python packages are not installed)`)
   return true
 }
 
@@ -90,14 +90,17 @@ function check(name, command, args, cwd = root) {
 }
 
 /** Each suite holds others and its own roads. */
-function repeated({ suites = [], specs = [] }) {
-  const own = specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
-  return [...own.map(({ file, line, title }) => `${file}:${line} ${title}`), ...suites.flatMap(repeated)]
+function flakyTests({ suites = [], specs = [] }) {
+  const flakySpecs = specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
+  return [
+    ...flakySpecs.map(({ file, line, title }) => `${file}:${line} ${title}`),
+    ...suites.flatMap(flakyTests),
+  ]
 }
 
-function read(file, count) {
+function readCounts(file, count) {
   try {
-    return count(JSON.parse(readFileSync(join(results, file), 'utf8')))
+    return count(JSON.parse(readFileSync(join(resultsFolder, file), 'utf8')))
   } catch {
     return [0, 1]
   }

@@ -5,50 +5,52 @@ import { dirname, join } from 'node:path'
 import { root, run, toolCommand } from './prepare.js'
 
 const require = createRequire(import.meta.url)
-const phones = { iOS: 'safari_ios', Chrome: 'chrome_android', Firefox: 'firefox_android' }
-const lowest = require('../package.json').browserslist.map((one) => one.split(' '))
+const compatDataNames = { iOS: 'safari_ios', Chrome: 'chrome_android', Firefox: 'firefox_android' }
+const lowestBrowsers = require('../package.json').browserslist.map((browser) => browser.split(' '))
 const { api } = require('@mdn/browser-compat-data')
 
 const polyfills = new Set(
   readFileSync(join(root, 'src/platform/polyfills.ts'), 'utf8').match(/\w+(\.prototype)?\.\w+(?= \?\?=)/g),
 )
-const needed = new Set()
+const usedPolyfills = new Set()
 
 /** Those who have a member: browsers' types gather in one place what several have. */
-const owners = Object.create(null)
+const interfacesByMember = Object.create(null)
 for (const [owner, members] of Object.entries(api))
-  for (const name in members) (owners[name] ??= []).push(owner)
+  for (const name in members) (interfacesByMember[name] ??= []).push(owner)
 
-function isEverywhere({ support }) {
-  return lowest.every(([browser, version]) => {
-    const isUntil = (end) => Number.parseFloat(String(end).replace('≤', '')) <= version
-    return [support[phones[browser]]]
+function isSupportedEverywhere({ support }) {
+  return lowestBrowsers.every(([browser, version]) => {
+    const isAtMostLowest = (limit) => Number.parseFloat(String(limit).replace('≤', '')) <= version
+    return [support[compatDataNames[browser]]]
       .flat()
       .some(
         ({ version_added, version_removed, prefix, alternative_name, flags }) =>
-          isUntil(version_added) && !isUntil(version_removed) && !(prefix || alternative_name || flags),
+          isAtMostLowest(version_added) &&
+          !isAtMostLowest(version_removed) &&
+          !(prefix || alternative_name || flags),
       )
   })
 }
 
-function isMissing(owner, name, standIn) {
-  const homes = api[owner] ? [owner] : (owners[name] ?? [])
-  const known = homes.flatMap((home) => api[home][name]?.__compat ?? [])
-  if (!known.length || known.some(isEverywhere)) return false
-  if (polyfills.has(standIn)) needed.add(standIn)
-  return !polyfills.has(standIn)
+function isMissing(owner, name, polyfill) {
+  const interfaces = api[owner] ? [owner] : (interfacesByMember[name] ?? [])
+  const compatEntries = interfaces.flatMap((each) => api[each][name]?.__compat ?? [])
+  if (!compatEntries.length || compatEntries.some(isSupportedEverywhere)) return false
+  if (polyfills.has(polyfill)) usedPolyfills.add(polyfill)
+  return !polyfills.has(polyfill)
 }
 
 /** What one of them lacks may be undefined; a function that one lacks isn't there. */
-function reduced(types) {
+function restrictTypes(types) {
   let owner = ''
   let isStatic = false
   return types.replaceAll(/^.+$/gm, (line) => {
-    const [, kind, block] = /^(interface|declare var) (\w+)/.exec(line) ?? []
-    if (block) {
-      ;[owner, isStatic] = [block, kind !== 'interface']
+    const [, kind, blockName] = /^(interface|declare var) (\w+)/.exec(line) ?? []
+    if (blockName) {
+      ;[owner, isStatic] = [blockName, kind !== 'interface']
       const { __compat } = api[owner] ?? {}
-      if (!__compat || isEverywhere(__compat)) return line
+      if (!__compat || isSupportedEverywhere(__compat)) return line
       // Who has come by one of these has all of it.
       owner = ''
       return line.replace(/^(declare var \w+:)/, '$1 undefined |')
@@ -56,22 +58,24 @@ function reduced(types) {
     const [, name] = /^ {4}(?:readonly )?(\w+)[:(<]/.exec(line) ?? []
     // What is handed to a browser may name what it doesn't know.
     if (name && owner && !/(Options|Init|Parameters|Properties|Timing)$/.test(owner)) {
-      const isGone = isStatic
+      const isUnavailable = isStatic
         ? isMissing(owner, `${name}_static`, `${owner}.${name}`)
         : isMissing(owner, name, `${owner}.prototype.${name}`)
-      return isGone ? line.replace(name, `${name}?`) : line
+      return isUnavailable ? line.replace(name, `${name}?`) : line
     }
-    const [, global] = /^declare function (\w+)/.exec(line) ?? []
-    return global && isMissing('Window', global, `window.${global}`) ? '' : line
+    const [, globalFunction] = /^declare function (\w+)/.exec(line) ?? []
+    return globalFunction && isMissing('Window', globalFunction, `window.${globalFunction}`) ? '' : line
   })
 }
 
-const compiler = require.resolve(`@typescript/typescript-${process.platform}-${process.arch}/package.json`)
+const compilerPackage = require.resolve(
+  `@typescript/typescript-${process.platform}-${process.arch}/package.json`,
+)
 const folder = join(root, 'node_modules/.lowest-browsers')
 mkdirSync(folder, { recursive: true })
 writeFileSync(
   join(folder, 'dom.d.ts'),
-  reduced(readFileSync(join(dirname(compiler), 'lib/lib.dom.d.ts'), 'utf8')),
+  restrictTypes(readFileSync(join(dirname(compilerPackage), 'lib/lib.dom.d.ts'), 'utf8')),
 )
 writeFileSync(
   join(folder, 'tsconfig.json'),
@@ -83,7 +87,8 @@ writeFileSync(
     exclude: ['../../src/**/*.test.ts', '../../src/**/testing.ts'],
   }),
 )
-for (const standIn of polyfills)
-  if (!needed.has(standIn)) throw new Error(`All browsers have ${standIn}: it needs no stand-in any more`)
+for (const polyfill of polyfills)
+  if (!usedPolyfills.has(polyfill))
+    throw new Error(`All supported browsers have ${polyfill}: remove its polyfill`)
 
 process.exitCode = run(...toolCommand('tsc')) || run(...toolCommand('tsc', '-p', folder))
