@@ -55,7 +55,7 @@ declare const self: ServiceWorkerScope
 
 const day = 24 * 60 * 60
 
-// The files of the app itself.
+// Caches the app's own files.
 // oxlint-disable-next-line no-underscore-dangle -- the build looks for this name
 precacheAndRoute(self.__WB_MANIFEST)
 cleanupOutdatedCaches()

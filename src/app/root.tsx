@@ -49,7 +49,7 @@ export function Root({ services, onFirstPageRendered }: RootProps) {
     if (isFirstPageRendered) reportFirstPage()
   }, [isFirstPageRendered])
 
-  // Determines the voice of screen readers and the font variant of Chinese characters.
+  // The `lang` attribute determines the voice of screen readers and the variant of Chinese characters.
   const language = useLanguage()
   useEffect(() => {
     document.documentElement.lang = language

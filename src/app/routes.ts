@@ -16,7 +16,7 @@ export const routes: RouteTable = {
     background: 'var(--black)',
     transition: 'slide-up',
     hasTabBar: false,
-    // The scanner slides over the tab bar from below.
+    // The tab bar disappears only after the scanner has started to slide over it.
     tabBarDelayMs: 20,
     load: () => import('../features/scanner/scanner-route').then((module) => module.scannerRoute),
   },

@@ -101,7 +101,7 @@ export function runStartUpAfterFirstPage(services: Services): void {
     saveTimeZone(preferences)
     // Renders the other tabs in advance, so that they appear immediately when tapped.
     await navigator.openOtherTabs()
-    // When the service worker is ready, it has cached all files, so this needs no network.
+    // Waits until the service worker has cached all files, so that loading the pages' code needs no network.
     await window.navigator.serviceWorker?.ready.catch(() => {})
     await navigator.prefetchAll()
   })

@@ -2,7 +2,7 @@ import type { LanguageCode } from './locale'
 import { messages as english } from './messages/en'
 import type { Messages } from './messages/messages'
 
-/** Key of a text, which is the English text itself. */
+/** An English text, which is also the key of its translations. */
 export type Text = keyof typeof import('./texts/de.json')
 
 export interface Language {

@@ -15,7 +15,7 @@ type LinkServices = PickServices<'navigator' | 'config'> & {
 
 /** Links in a push message, or in the address that has opened the app. */
 export interface LinkPayload {
-  /** Address outside the app. */
+  /** Address to open outside the app. */
   readonly click_link?: string
   /** Link in the app's own scheme. */
   readonly deep_link?: string
