@@ -1,4 +1,5 @@
-// Types for both sides of the API, and the documents that the app sends. Run by `npm run generate`.
+// `npm run generate` creates the types for both sides of the GraphQL API, and the operations that the app
+// sends.
 import { readdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { CodegenConfig } from '@graphql-codegen/cli'
@@ -23,7 +24,7 @@ const config: CodegenConfig = {
         enumsAsTypes: true,
         useTypeImports: true,
         contextType: './context#Context',
-        // A resolver answers a record of its own and lets field resolvers fill the rest.
+        // Resolvers may return only some fields of an object. Field resolvers add the others.
         defaultMapper: 'Partial<{T}>',
         mappers: {
           POMMedia: './media/pictures#PicturePath',
@@ -39,7 +40,7 @@ const config: CodegenConfig = {
           ThemeMedia: './bricks/world#Theme as BrickTheme',
           ThemeSets: './bricks/world#Theme as BrickTheme',
           PartGroup: './topics/parts/groups#GroupPicture',
-          // A user is passed on by id.
+          // Resolvers represent a user by their id.
           UserBase: 'string',
           User: 'string',
           POMUserCraft: './topics/posts/post#Post',
@@ -72,7 +73,7 @@ for (const folder of folders)
     plugins: [operationDocuments],
   }
 
-// All that the app asks, for the server answers only what it knows.
+// All operations of the app, because the server responds only to those that it knows.
 config.generates['server/graphql/documents.generated.ts'] = {
   documents: 'src/**/*.graphql',
   documentTransforms: [operationDocuments],

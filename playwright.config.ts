@@ -5,7 +5,7 @@ import { defineConfig } from '@playwright/test'
 import { launchOptions } from './e2e/browser'
 import { port, runFolder } from './e2e/run-folder'
 
-// Each worker reads this as well.
+// Playwright's workers load this file too, but only the main process may delete the folder.
 if (!process.env.TEST_WORKER_INDEX) rmSync(runFolder, { recursive: true, force: true })
 mkdirSync(runFolder, { recursive: true })
 
@@ -13,11 +13,11 @@ export default defineConfig({
   testDir: 'e2e',
   outputDir: 'test-results/e2e',
   fullyParallel: true,
-  // The server and the recognition of photos need room beside the browsers.
+  // Leaves some cores to the server and its recognition of photos.
   workers: Number(process.env.WORKERS) || Math.min(Math.max(Math.ceil(availableParallelism() * 0.75), 2), 6),
-  // A road that passes only then is named at the end of `npm test`, and wants mending.
+  // `npm test` lists tests that pass only on the retry. They need to be fixed.
   retries: process.env.CI ? 1 : 0,
-  // Enough for a machine that has other things to do.
+  // Generous, because the machine may be busy with other work.
   timeout: 120_000,
   expect: { timeout: 20_000 },
   use: {
@@ -28,14 +28,14 @@ export default defineConfig({
     isMobile: true,
     locale: 'en-US',
     actionTimeout: 20_000,
-    // It costs a fifth of the time. `--trace=on` records one at once.
+    // Traces take a fifth of the time. `--trace=on` records them from the first run.
     trace: 'on-first-retry',
     launchOptions: launchOptions(),
   },
   projects: [
     { name: 'e2e', testMatch: '**/*.spec.ts' },
     { name: 'screens', testMatch: '**/*.screens.ts' },
-    // A trace takes pictures all the time, which is work that the figures would count.
+    // Recording a trace takes screenshots all the time, which would distort the measurements.
     { name: 'bench', testMatch: '**/*.bench.ts', use: { trace: 'off' } },
   ],
   webServer: {
@@ -47,7 +47,7 @@ export default defineConfig({
       PORT: String(port),
       DATA_DIR: join(runFolder, 'data'),
       TEST_SWITCHES: '1',
-      // So that somebody sees it also when answers come late.
+      // How long new photos stay under review: tests have to notice it, even when responses are slow.
       REVIEW_SECONDS: process.env.TEST_DELAY ? '15' : '5',
     },
   },

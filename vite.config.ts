@@ -5,7 +5,7 @@ import { VitePWA } from 'vite-plugin-pwa'
 import packageJson from './package.json' with { type: 'json' }
 import { sitePages } from './src/app/links/site-pages.ts'
 
-// In development `npm run dev` starts the server behind this address.
+// `npm run dev` starts the server at this address.
 const serverUrl = process.env.SERVER ?? 'http://127.0.0.1:4174'
 const serverPaths = [
   ...['graphql', 'auth', 'pictures', 'push', 'events', 'crashes', 'remote-config'],
@@ -13,13 +13,13 @@ const serverPaths = [
   ...sitePages,
 ]
 
-/** The minute of the last commit, so that it grows with every release; 0 where there is no git. */
+/** Returns the minute of the last commit, so that the number grows with every release; 0 without git. */
 function readBuildNumber(): string {
   const { stdout } = spawnSync('git', ['log', '-1', '--format=%ct'], { encoding: 'utf8' })
   return String(Math.floor(Number(stdout ?? 0) / 60) || 0)
 }
 
-/** Only the build knows the names of the files that `index.html` asks for when somebody is new. */
+/** Tells `index.html` which files to preload at the start. Their names are known only after the build. */
 const firstRunPreloads: Plugin = {
   name: 'first-run-preloads',
   transformIndexHtml: {
@@ -53,7 +53,7 @@ export default defineConfig({
           'icons/icon.svg',
           'assets/{inter,geist-mono,brygada}*-latin-*.woff2',
         ],
-        // Only the chosen language is ever loaded.
+        // A user only needs the file of their own language, which is cached when it is first loaded.
         globIgnores: ['assets/{de,es,fr,ru,zh}-*.js', 'assets/*-latin-ext-*.woff2'],
       },
       manifest: {
@@ -79,15 +79,17 @@ export default defineConfig({
   build: {
     target: packageJson.browserslist.map((browser) => browser.replace(' ', '').toLowerCase()),
     rolldownOptions: {
-      // Few files, for many small ones are slower: to load, and to keep for use without a network.
+      // Many small files would take longer to load and to cache.
       output: {
         codeSplitting: {
           groups: [
-            // With the first page, as `routes.ts` says.
+            // Everything that the app needs at its start, including the page of the ideas, which `routes.ts`
+            // imports directly.
             { name: 'start', tags: ['$initial'] },
-            // All that a new user waits for.
+            // Everything that a new user has to wait for.
             { name: 'first-run', test: /first-run-page/ },
-            // What other pages have in common, but for what is heavy and seldom needed. Each keeps a file with the rest.
+            // Code that several pages share, except for large modules that are rarely needed. The rest of
+            // each page has its own file.
             { name: 'shared', minShareCount: 2, test: (id) => !/puzzles\/(lessons|media)|zoom/.test(id) },
           ],
         },
@@ -96,7 +98,8 @@ export default defineConfig({
   },
   server: {
     host: process.env.HOST ?? '127.0.0.1',
-    // The server hears the address that the browser uses: signing in comes back to it.
+    // Given as an object, so that Vite keeps the `Host` header. The server needs it to lead back here after
+    // signing in.
     proxy: { [`^/(${serverPaths.join('|')})(?![^/?])`]: { target: serverUrl } },
   },
 })

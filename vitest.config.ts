@@ -2,15 +2,16 @@ import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   test: {
-    // Enough for a machine that has other things to do.
+    // Generous, because the machine may be busy with other work.
     testTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
     hookTimeout: 60_000,
-    // They begin in the order of their names, so that what takes longest doesn't come last.
+    // Vitest starts the projects in alphabetical order, so the slower one comes first.
     projects: [
       {
         extends: true,
-        // To load it takes longer than most of its tests, and it keeps nothing that would disturb the next ones.
+        // Without isolation, the server's modules are loaded only once, which takes longer than most tests.
+        // They keep no state that could affect other tests.
         test: {
           name: 'server',
           include: ['server/**/*.test.ts'],
@@ -20,7 +21,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        // Quicker than processes, which the server's native modules want.
+        // Threads start faster than processes, but the server's native modules don't support them.
         test: { name: 'src', include: ['{src,tools}/**/*.test.{ts,tsx}'], pool: 'threads' },
       },
     ],

@@ -76,8 +76,8 @@ const defaultProfiles = [phone, german, small, wide]
 const inAllLanguages = [...defaultProfiles, ...otherLanguages]
 
 /**
- * Takes screenshots on a phone in English and German, on a small phone, and in a wide window. `LANGUAGES=all
- * npm run screens` adds the other languages; `SMALL=1` uses a small phone for all.
+ * Takes screenshots on a phone in English and German, on a small phone, and in a wide window.
+ * `LANGUAGES=all npm run screens` adds the other languages; `SMALL=1` uses a small phone for all.
  */
 export function screens(
   title: string,

@@ -1,4 +1,4 @@
-// npm run text -- "English" "German" "Spanish" "French" "Russian" "Chinese"
+// Adds a text in all languages: npm run text -- "English" "German" "Spanish" "French" "Russian" "Chinese"
 import { readFileSync, writeFileSync } from 'node:fs'
 
 const languages = ['de', 'es', 'fr', 'ru', 'zh']
@@ -9,7 +9,7 @@ if (!english || translations.length !== languages.length || translations.some((t
   process.exit(1)
 }
 
-// A French line never begins with such a mark.
+// French has a space before these characters. No-break spaces keep them from starting a new line.
 const addFrenchSpaces = (text) =>
   text.replace(/ (?=[!?;])/g, '\u202f').replace(/ (?=[:»])|(?<=«) /g, '\u00a0')
 
@@ -19,7 +19,7 @@ for (const [index, language] of languages.entries()) {
     ...JSON.parse(readFileSync(file, 'utf8')),
     [english]: language === 'fr' ? addFrenchSpaces(translations[index]) : translations[index],
   }
-  // Sorted, so that texts added side by side don't all meet at the end of the file.
+  // Sorted, so that texts added on two branches rarely conflict at the end of the file.
   const sorted = Object.fromEntries(
     Object.entries(texts).sort(([firstKey], [secondKey]) => (firstKey < secondKey ? -1 : 1)),
   )

@@ -1,4 +1,4 @@
-// `npm run screens` and `npm run bench`: walks in the browser that are looked at or measured, not judged.
+// Runs `npm run screens`, which takes screenshots, and `npm run bench`, which measures performance.
 import { installBrowser } from './browser.js'
 import { buildApp, installPackages, run, toolCommand } from './prepare.js'
 

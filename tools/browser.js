@@ -1,4 +1,5 @@
-// A Chromium for the browser tests: an installed one first, then Debian's package, then the test tool's own.
+// Finds a Chromium for the browser tests: first an installed one, then Debian's package, then Playwright's
+// own.
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { run, toolCommand } from './prepare.js'
@@ -16,12 +17,15 @@ export function findBrowser() {
     .find(existsSync)
 }
 
-/** The engine of iPhones' browsers, and a screen for it: Debian's packages `webkit2gtk-driver` and `xvfb`. */
+/**
+ * Whether WebKit, the browser engine of iPhones, can be tested. It needs Debian's packages
+ * `webkit2gtk-driver` and `xvfb`.
+ */
 export const hasWebKit = ['WebKitWebDriver', 'Xvfb'].every((name) =>
   searchedFolders.some((folder) => existsSync(join(folder, name))),
 )
 
-/** Undefined stands for the test tool's own browser. */
+/** Returns the path of the browser; undefined for Playwright's own. */
 export function installBrowser() {
   const installedBrowser = findBrowser()
   if (installedBrowser) return installedBrowser

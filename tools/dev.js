@@ -1,4 +1,5 @@
-// The app with hot reload on PORT, and its server, started anew when its code changes, behind it.
+// Serves the app with hot reload on PORT. Its server listens on the next port and restarts when its code
+// changes.
 import { spawn } from 'node:child_process'
 import { stopWithNpm, installPackages, root, run, toolCommand } from './prepare.js'
 

@@ -1,4 +1,4 @@
-// Draws the app's icons from `public/icons/icon.svg`. Run it after a change: `node tools/icons.js`.
+// Renders the app's icons from `public/icons/icon.svg`. Run it after a change: `node tools/icons.js`.
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { root } from './prepare.js'
@@ -9,7 +9,7 @@ const orange = '#ff5700'
 for (const [name, size, hasBackground] of [
   ['icon-192', 192],
   ['icon-512', 512],
-  // Phones cut these to a shape of their own.
+  // Phones crop these icons to their own shape.
   ['icon-maskable-512', 512, true],
   ['apple-touch-icon', 180, true],
 ]) {

@@ -1,11 +1,11 @@
-// Code generator plugin: writes each operation as a plain object with its name, its text and its types,
-// so that a screen loads the documents of its own folder only.
+// Plugin for the code generator. It writes each GraphQL operation as a plain object with its name, text and
+// types. Every folder gets its own file, so that a page loads only the operations that it needs.
 import { relative, dirname } from 'node:path/posix'
 import { Kind, print, stripIgnoredCharacters, visit } from 'graphql'
 
 const typeName = { kind: Kind.FIELD, name: { kind: Kind.NAME, value: '__typename' } }
 
-/** All that is asked for tells its type too. */
+/** Adds `__typename` to every selection, so that responses contain the types of their objects. */
 export function transform({ documents }) {
   const addTypeName = (selectionSet) => ({
     ...selectionSet,

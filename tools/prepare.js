@@ -1,4 +1,5 @@
-// What `npm start`, `npm test` and `npm run dev` need before anything is installed: Node's own modules only.
+// Prepares `npm start`, `npm test` and `npm run dev`. Only Node's own modules can be used here, because the
+// packages may not be installed yet.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
@@ -17,23 +18,26 @@ import { fileURLToPath } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 
-/** The command line of an installed tool, for `run` and `spawn`. What npm puts into `.bin` is no program on Windows. */
+/**
+ * Returns the command line of an installed tool, for `run` and `spawn`. Windows can't run the scripts in
+ * `.bin` directly.
+ */
 export function toolCommand(name, ...args) {
   const { packages } = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'))
   const [folder, { bin }] = Object.entries(packages).find(([, { bin }]) => bin?.[name])
   return [process.execPath, [join(root, folder, bin[name]), ...args]]
 }
 
-// A supervisor names Node by its path, and may know neither it nor npm by name; what is installed looks for both.
+// A supervisor may start Node by its full path, without `node` and `npm` in PATH. Child processes need both.
 const path = (process.env.PATH ?? '').split(delimiter)
 const nodeOnPath = path.map((folder) => join(folder, 'node')).find((file) => existsSync(file))
 if (!nodeOnPath || realpathSync(nodeOnPath) !== realpathSync(process.execPath))
   process.env.PATH = [dirname(process.execPath), ...path].join(delimiter)
 
-/** Runs a command to its end and gives its exit code; null when there is no such command. */
+/** Runs a command and returns its exit code, or null if the command doesn't exist. */
 export function run(command, args, options = {}) {
   const { status, signal, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
-  // The system kills a process that needs more memory than there is, without a message. A shell reports that as 137.
+  // The system kills a process without any message when memory runs out. A shell reports that as code 137.
   if (signal === 'SIGKILL' || status === 137)
     console.error('\nThis computer ran out of memory. Close other programs and try again.')
   return error ? null : status
@@ -54,7 +58,7 @@ function fail(task) {
   process.exit(1)
 }
 
-/** Installs the packages when they are missing or older than the lock file. */
+/** Installs the packages if they are missing or don't match the lock file. */
 export function installPackages() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19)) {
@@ -63,14 +67,15 @@ export function installPackages() {
   }
   runIfChanged('node_modules/.installed', ['package.json', 'package-lock.json'], readFileSync, () => {
     console.log('Installing packages …')
-    // npm begins by removing those that there are: without a network, no version would start any more.
+    // npm starts by deleting the installed packages. If it then fails, as without a network, the backup is
+    // restored.
     const [packages, backup] = ['node_modules', 'node_modules.before'].map((name) => join(root, name))
     try {
       if (!existsSync(backup)) renameSync(packages, backup)
     } catch {
-      // There are none yet, or the folder is a disk of its own.
+      // There are no packages yet, or the folder can't be renamed because it is a mount point.
     }
-    // By a shell, for on Windows npm is a script of one.
+    // On Windows, npm is a script, which only a shell can run.
     const isInstalled = run('npm ci --no-audit --no-fund --loglevel=error', [], { shell: true }) === 0
     if (!isInstalled && existsSync(backup)) {
       rmSync(packages, { recursive: true, force: true })
@@ -80,12 +85,12 @@ export function installPackages() {
     try {
       rmSync(backup, { recursive: true, force: true })
     } catch {
-      // They belong to another user, and are in nobody's way.
+      // The backup belongs to another user. It does no harm.
     }
   })
 }
 
-/** Builds the app when its sources have changed since the last time. */
+/** Builds the app if its sources have changed since the last build. */
 export function buildApp() {
   const sources = [
     'src',
@@ -109,35 +114,39 @@ export function buildApp() {
 
 export const serverEnvironment = {
   NODE_ENV: 'production',
-  // With Node's usual four threads, files and large answers wait while photos are made smaller.
+  // Resizing photos can keep all of Node's usual four threads busy, and then files and large responses have
+  // to wait.
   UV_THREADPOOL_SIZE: '8',
-  // In bytes: what is larger, such as a photo, goes back to the system as soon as it is not needed.
+  // Size in bytes from which freed memory, such as that of a photo, is returned to the system immediately.
   MALLOC_MMAP_THRESHOLD_: '1000000',
   MALLOC_TRIM_THRESHOLD_: '1000000',
 }
 
-/** Starts the server, which stays; it gets the same arguments and signals as this process. */
+/** Starts the server with the arguments of this process, and passes signals on to it. */
 export function runServer() {
   const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', ...process.argv.slice(2)], {
     cwd: root,
     stdio: 'inherit',
     env: { ...serverEnvironment, ...process.env },
   })
-  // Windows tells the server of Ctrl+C by itself; a signal from here would end it before it has closed its files.
+  // On Windows, Ctrl+C reaches the server directly. A signal from here would kill it before it has closed its
+  // files.
   for (const signal of ['SIGINT', 'SIGTERM'])
     process.on(signal, () => process.platform === 'win32' || server.kill(signal))
   stopWithNpm(() => server.kill('SIGTERM'))
-  // Without a code it was killed, or ran out of memory: whoever started us should know.
+  // `code` is null if the server was killed, for example because memory ran out. That counts as a failure.
   server.on('exit', (code) => process.exit(code ?? 1))
 }
 
-/** Calls `stop` when npm was terminated: its shell ends then, but doesn't pass the signal on to this process. */
+/**
+ * Calls `stop` when npm is terminated. npm's shell ends then, but doesn't pass the signal on to this process.
+ */
 export function stopWithNpm(stop) {
   const parent = process.ppid
   if (process.env.npm_lifecycle_event) setInterval(() => process.ppid === parent || stop(), 1000).unref()
 }
 
-/** Does the work unless the stamp says that it was done for these very files and settings. */
+/** Runs `action`, unless the stamp file shows that it has already run for the same sources and settings. */
 function runIfChanged(stampFile, sources, readContent, action, settings = []) {
   const hash = createHash('sha256').update(settings.sort().join('\n'))
   for (const file of sources.flatMap((name) => filesIn(join(root, name))))

@@ -19,7 +19,7 @@ test('a server started by npm stops with it, although npm terminates only the sh
   shell.stdout.on('data', (text: Buffer) => (output += text.toString()))
   await expect.poll(() => output, { timeout: 50_000 }).toContain('Ready')
   shell.kill()
-  // Only when the last one that could write to it has ended.
+  // The output ends only when every process that could write to it has ended, including the server.
   await once(shell.stdout, 'end')
   rmSync(folder, { recursive: true, force: true })
 })

@@ -1,4 +1,4 @@
-// Removes everything that the server keeps. The next start begins with a fresh world.
+// Deletes all data of the server. Its next start begins from scratch.
 import { resolve } from 'node:path'
 import { installPackages, root } from './prepare.js'
 

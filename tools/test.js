@@ -1,4 +1,5 @@
-// Types, lint and unit tests side by side, then the browser roads. Words after `npm test --` choose browser tests.
+// Runs type check, lint and unit tests in parallel, then the end-to-end tests. Arguments after `npm test --`
+// select end-to-end tests.
 import { spawn, spawnSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -28,7 +29,7 @@ const checks = await Promise.all([
     ),
   ),
   checkRecognition('Tests of the recognition', 'import cv2, scipy, torch', ['train_test.py']),
-  // Black formats alike for a year.
+  // Black's format stays the same in all releases of one year.
   checkRecognition(
     'Format of the recognition',
     'import black; assert black.__version__.startswith("23.")',
@@ -64,7 +65,10 @@ if (!hasWebKit)
 console.log(`\n${unitCounts[0] + e2eCounts[0]} passed, ${unitCounts[1] + e2eCounts[1]} failed`)
 process.exit(checks.every(Boolean) && hasE2ePassed ? 0 : 1)
 
-/** The recogniser's workshop needs Debian's Python, and packages that only those have who work there. */
+/**
+ * Runs a check in `tools/recognition`, unless its Python packages are missing. Most developers don't need
+ * them.
+ */
 function checkRecognition(name, importStatement, args) {
   const python = '/usr/bin/python3'
   if (spawnSync(python, ['-c', importStatement]).status === 0)
@@ -73,7 +77,7 @@ function checkRecognition(name, importStatement, args) {
   return true
 }
 
-/** Runs quietly; what it printed is shown when it failed. */
+/** Runs a command, and shows its output only if it fails. */
 function check(name, command, args, cwd = root) {
   const start = Date.now()
   return new Promise((resolve) => {
@@ -89,7 +93,7 @@ function check(name, command, args, cwd = root) {
   })
 }
 
-/** Each suite holds others and its own roads. */
+/** Returns the tests that passed only on a retry. Suites can contain other suites. */
 function flakyTests({ suites = [], specs = [] }) {
   const flakySpecs = specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
   return [

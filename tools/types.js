@@ -1,4 +1,5 @@
-// Types: of everything, then of the app once more, in a browser that has only what all of the lowest ones have.
+// Checks the types of the whole project, and then those of the app again, with only the browser interfaces
+// that all supported browsers have.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
@@ -14,7 +15,10 @@ const polyfills = new Set(
 )
 const usedPolyfills = new Set()
 
-/** Those who have a member: browsers' types gather in one place what several have. */
+/**
+ * Interfaces by the names of their members. TypeScript declares some members on a common parent, but the
+ * compatibility data lists them for each interface.
+ */
 const interfacesByMember = Object.create(null)
 for (const [owner, members] of Object.entries(api))
   for (const name in members) (interfacesByMember[name] ??= []).push(owner)
@@ -41,7 +45,7 @@ function isMissing(owner, name, polyfill) {
   return !polyfills.has(polyfill)
 }
 
-/** What one of them lacks may be undefined; a function that one lacks isn't there. */
+/** Makes members optional that a supported browser lacks, and removes such functions. */
 function restrictTypes(types) {
   let owner = ''
   let isStatic = false
@@ -51,12 +55,12 @@ function restrictTypes(types) {
       ;[owner, isStatic] = [blockName, kind !== 'interface']
       const { __compat } = api[owner] ?? {}
       if (!__compat || isSupportedEverywhere(__compat)) return line
-      // Who has come by one of these has all of it.
+      // Objects of this type exist only in browsers that support it, so its members needn't be optional.
       owner = ''
       return line.replace(/^(declare var \w+:)/, '$1 undefined |')
     }
     const [, name] = /^ {4}(?:readonly )?(\w+)[:(<]/.exec(line) ?? []
-    // What is handed to a browser may name what it doesn't know.
+    // Browsers ignore options that they don't know.
     if (name && owner && !/(Options|Init|Parameters|Properties|Timing)$/.test(owner)) {
       const isUnavailable = isStatic
         ? isMissing(owner, `${name}_static`, `${owner}.${name}`)
