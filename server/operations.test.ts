@@ -314,7 +314,7 @@ test('all operations of the app were tested', () => {
     .filter((file) => file.endsWith('.graphql'))
     .flatMap((file) =>
       [...readFileSync(`src/${file}`, 'utf8').matchAll(/^(?:query|mutation) (\w+)/gm)].map(
-        (found) => found[1]!,
+        (match) => match[1]!,
       ),
     )
   expect(documents.length).toBeGreaterThanOrEqual(68)

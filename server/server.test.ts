@@ -129,7 +129,7 @@ describe('a running server', () => {
       'BAD_USER_INPUT',
     ],
     ['an idea that does not exist', '{ pom_buildable(buildable_id: "no") { id } }', 'NOT_FOUND'],
-  ])('answers %s with a clear error', async (_name, query, code) => {
+  ])('responds to %s with a clear error', async (_name, query, code) => {
     const { errors } = await client.sendQuery(query)
     expect(errors?.[0]?.extensions?.code).toBe(code)
     expect(JSON.stringify(errors)).not.toMatch(/node_modules|\.ts|stack/)
@@ -273,8 +273,8 @@ describe('a running server', () => {
     const hash = createHash('sha256').update('start()').digest('base64')
     const policy = (await fetch(`${server.url}/workshop`)).headers.get('content-security-policy')
     expect(policy).toContain(`script-src 'self' 'sha256-${hash}';`)
-    const kept = await fetch(`${server.url}/index.html`)
-    expect(kept.headers.get('content-security-policy')).toBe(policy)
+    const indexFile = await fetch(`${server.url}/index.html`)
+    expect(indexFile.headers.get('content-security-policy')).toBe(policy)
     const headers = { 'accept-encoding': 'gzip, br' }
     const script = await fetch(`${server.url}/assets/a.js`, { headers })
     expect(await script.text()).toBe('run()')

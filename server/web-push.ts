@@ -62,8 +62,10 @@ for (const [net, bits] of [
 
 /** Whether a host name resolves to a private address. A public name may do so too. */
 export async function resolvesToPrivateAddress(name: string): Promise<boolean> {
-  const found = await lookup(name, { all: true })
-  return found.some(({ address, family }) => privateNetworks.check(address, family === 6 ? 'ipv6' : 'ipv4'))
+  const addresses = await lookup(name, { all: true })
+  return addresses.some(({ address, family }) =>
+    privateNetworks.check(address, family === 6 ? 'ipv6' : 'ipv4'),
+  )
 }
 
 /** Sends push messages to users whose app is closed, through the push service of their browser. */

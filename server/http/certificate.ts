@@ -120,7 +120,7 @@ const extension = (id: [number, number, ...number[]], value: Buffer) =>
 function objectId(first: number, second: number, ...rest: number[]): Buffer {
   const bytes = rest.flatMap((value) => {
     const digits = [value & 127]
-    for (let left = value >> 7; left; left >>= 7) digits.unshift((left & 127) | 128)
+    for (let remaining = value >> 7; remaining; remaining >>= 7) digits.unshift((remaining & 127) | 128)
     return digits
   })
   return der(0x06, Buffer.from([first * 40 + second, ...bytes]))

@@ -47,8 +47,8 @@ test('saves photos upright, even if the phone has only noted their rotation', as
   const rotated = await sharp(photo).rotate(-90).withMetadata({ orientation: 6 }).jpeg().toBuffer()
   const { path } = await pictures.saveScanPhoto(rotated)
   const coloursOf = (content: Buffer) => sharp(content).resize(3, 4, { fit: 'fill' }).raw().toBuffer()
-  const [kept, original] = [await coloursOf(await pictures.readPhoto(path)), await coloursOf(photo)]
-  kept.forEach((colour, i) => expect(Math.abs(colour - original[i]!)).toBeLessThan(4))
+  const [saved, original] = [await coloursOf(await pictures.readPhoto(path)), await coloursOf(photo)]
+  saved.forEach((colour, i) => expect(Math.abs(colour - original[i]!)).toBeLessThan(4))
 })
 
 test('resizes a picture without waiting for all those that another client requests', async () => {

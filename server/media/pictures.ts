@@ -211,13 +211,13 @@ export class Pictures {
   }
 
   async #getPictureFile(path: PicturePath): Promise<PictureFile> {
-    let found = this.#fileCache.get(path)
-    if (!found) {
-      found = await this.#readPictureFile(path)
+    let pictureFile = this.#fileCache.get(path)
+    if (!pictureFile) {
+      pictureFile = await this.#readPictureFile(path)
       if (this.#fileCache.size >= maxCachedFiles) this.#fileCache.clear()
-      this.#fileCache.set(path, found)
+      this.#fileCache.set(path, pictureFile)
     }
-    return found
+    return pictureFile
   }
 
   async #readPictureFile(path: PicturePath): Promise<PictureFile> {
@@ -281,8 +281,8 @@ async function ownFilesIn(folder: string): Promise<string[]> {
 }
 
 async function isOlder(file: string, now: Date, age: number): Promise<boolean> {
-  const found = await stat(file).catch(() => undefined)
-  return !!found && now.getTime() - found.mtimeMs >= age
+  const fileStats = await stat(file).catch(() => undefined)
+  return !!fileStats && now.getTime() - fileStats.mtimeMs >= age
 }
 
 /**
