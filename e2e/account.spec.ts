@@ -4,7 +4,7 @@ import { App, expect, test } from './app'
 /** Returns an address that is new to the server in every run. */
 const uniqueEmail = () => `${crypto.randomUUID()}@example.org`
 
-/** Starts on the user's profile, and ends at the page of the provider. */
+/** Opens the sign-in page of the provider, starting on the user's profile. */
 async function chooseProvider({ page, visiblePage }: App, provider = 'Google'): Promise<void> {
   await visiblePage.getByTestId('userProfileSignInButton').tap()
   const sheet = page.getByTestId('signInSheet')
@@ -12,7 +12,7 @@ async function chooseProvider({ page, visiblePage }: App, provider = 'Google'): 
   await sheet.getByRole('button', { name: `Sign in with ${provider}` }).tap()
 }
 
-/** Signs in through the provider's popup window. */
+/** Signs in through the provider's popup window, starting on the user's profile. */
 async function signIn(app: App, email: string, provider?: string): Promise<void> {
   const popup = app.page.waitForEvent('popup')
   await chooseProvider(app, provider)
@@ -25,7 +25,7 @@ async function giveConsent(consentPage: Page, email: string): Promise<void> {
   await consentPage.getByRole('button', { name: 'Agree and continue' }).tap()
 }
 
-/** Starts on the user's own profile. */
+/** Signs the user out, starting on their profile. */
 async function signOut(app: App): Promise<void> {
   await app.visiblePage.getByTestId('myProfileSettingsButton').tap()
   await app.visiblePage.getByTestId('settingsAccountButton').tap()

@@ -78,7 +78,7 @@ screens('a scan that fails', async ({ app, page, takeScreenshot }) => {
 
   await page.unrouteAll()
   await interruptOperation(page, 'CountDraftIdeas', 'fail')
-  // The app sends the photo again by itself.
+  // After a reload, the app sends the photo again by itself.
   await app.reload()
   await page.locator('[data-stage=found]').waitFor({ timeout: 30_000 })
   await page.waitForTimeout(4000)

@@ -65,7 +65,7 @@ export const test = base.extend<{
       await page.waitForFunction(() =>
         [...document.images].every((image) => image.complete || image.loading === 'lazy'),
       )
-      // Waits for opening animations. Endless ones go on.
+      // Waits until opening animations have ended. Endless animations continue.
       await page.waitForTimeout(500)
       const folder = device.name && `${device.name}/`
       await page.screenshot({ path: `screens/${folder}${name}.png`, fullPage: isFullPage })

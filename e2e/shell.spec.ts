@@ -103,7 +103,7 @@ test('swiping right at the start of a row does not leave the page', async ({ app
   await app.open('/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
   await expect(app.heading('Beach Van')).toBeVisible()
   await app.swipe('right', { distancePx: 300 })
-  // The browser needs a moment to go back.
+  // If the swipe led back, the browser would need a moment for that.
   await page.waitForTimeout(500)
   await expect(app.heading('Beach Van')).toBeVisible()
 
@@ -252,7 +252,8 @@ test('the second of two quick taps does not press a button that the first one ha
   await page.touchscreen.tap(30, 800)
   await expect(page.getByTestId('instructionsScreen')).toBeVisible()
 
-  // Taps at other positions and swipes do take effect, even while the page is still moving.
+  // A tap at another position than the last one takes effect, even while the page is still moving. So does a
+  // swipe.
   await app.button('Back').tap()
   await page.touchscreen.tap(30, 800)
   await expect(app.heading(/^Page 1/)).toBeVisible()

@@ -45,7 +45,7 @@ function isMissing(owner, name, polyfill) {
   return !polyfills.has(polyfill)
 }
 
-/** Makes members optional that a supported browser lacks, and removes such functions. */
+/** Marks members as optional if a supported browser lacks them. Removes global functions that one lacks. */
 function restrictTypes(types) {
   let owner = ''
   let isStatic = false
@@ -60,7 +60,7 @@ function restrictTypes(types) {
       return line.replace(/^(declare var \w+:)/, '$1 undefined |')
     }
     const [, name] = /^ {4}(?:readonly )?(\w+)[:(<]/.exec(line) ?? []
-    // Browsers ignore options that they don't know.
+    // Types of options stay as they are, because browsers ignore options that they don't know.
     if (name && owner && !/(Options|Init|Parameters|Properties|Timing)$/.test(owner)) {
       const isUnavailable = isStatic
         ? isMissing(owner, `${name}_static`, `${owner}.${name}`)
