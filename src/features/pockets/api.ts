@@ -10,6 +10,6 @@ export async function fetchScansSummary(api: Api, onStale: OnStale | null): Prom
 }
 
 export async function deletePomScan(api: Api, scanId: string): Promise<void> {
-  const { delete_pom_scan: answer } = await api.request(PomDeleteScan, { scanId }, { isIdempotent: true })
-  if (!answer?.success) throw new ApiError('The scan was not deleted', 'refused')
+  const { delete_pom_scan: result } = await api.request(PomDeleteScan, { scanId }, { isIdempotent: true })
+  if (!result?.success) throw new ApiError('The scan was not deleted', 'refused')
 }

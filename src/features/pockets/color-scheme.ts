@@ -9,11 +9,11 @@ export interface ColorSchemeEntry {
   readonly color: string
 }
 
-const channel = v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(255))
-const entryShape = v.pipe(
+const channelSchema = v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(255))
+const entrySchema = v.pipe(
   v.object({
     // Some colours have an opacity too; chips are always opaque.
-    rgb_code: v.looseTuple([channel, channel, channel]),
+    rgb_code: v.looseTuple([channelSchema, channelSchema, channelSchema]),
     stavlin_color: v.union([v.string(), v.number()]),
   }),
   v.transform(({ rgb_code: [red, green, blue], stavlin_color }): ColorSchemeEntry => {
@@ -22,5 +22,5 @@ const entryShape = v.pipe(
 )
 
 export async function fetchColorScheme(api: Api): Promise<readonly ColorSchemeEntry[]> {
-  return (await getJsonConfig(api, 'vurorevizi_color_scheme', v.array(entryShape))) ?? []
+  return (await getJsonConfig(api, 'vurorevizi_color_scheme', v.array(entrySchema))) ?? []
 }

@@ -40,14 +40,20 @@ interface ScanNumberNameEditorProps extends PocketLabel {
   onSave: (pocket: PocketLabel) => void
 }
 
-function ScanNumberNameEditor({ title, isNew, onCancel, onSave, ...before }: ScanNumberNameEditorProps) {
+function ScanNumberNameEditor({
+  title,
+  isNew,
+  onCancel,
+  onSave,
+  ...initialLabel
+}: ScanNumberNameEditorProps) {
   const t = useText()
   const form = useRef<HTMLFormElement>(null)
   const numberField = useRef<HTMLInputElement>(null)
   const nameField = useRef<HTMLTextAreaElement>(null)
-  const [number, setNumber] = useState(String(before.number))
-  const [name, setName] = useState(before.name)
-  const [isNaming, setNaming] = useState(false)
+  const [number, setNumber] = useState(String(initialLabel.number))
+  const [name, setName] = useState(initialLabel.name)
+  const [isNameFocused, setNameFocused] = useState(false)
 
   useEffect(() => numberField.current?.focus({ preventScroll: true }), [])
 
@@ -90,8 +96,8 @@ function ScanNumberNameEditor({ title, isNew, onCancel, onSave, ...before }: Sca
           enterKeyHint="done"
           value={name}
           onChange={({ target }) => setName(target.value.replaceAll('\n', ' '))}
-          onFocus={() => setNaming(true)}
-          onBlur={() => setNaming(false)}
+          onFocus={() => setNameFocused(true)}
+          onBlur={() => setNameFocused(false)}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
             event.preventDefault()
@@ -99,9 +105,9 @@ function ScanNumberNameEditor({ title, isNew, onCancel, onSave, ...before }: Sca
           }}
         />
         <Hint>
-          {isNaming && t('For example: “Tiles”, “Gray”')}
-          {!isNaming && number && t('Give your pocket a number')}
-          {!isNaming && !number && (
+          {isNameFocused && t('For example: “Tiles”, “Gray”')}
+          {!isNameFocused && number && t('Give your pocket a number')}
+          {!isNameFocused && !number && (
             <>
               {t('Pocket number ')}
               <span className="accent">{t('is required')}</span>

@@ -7,16 +7,16 @@ import { ScansSummaryBloc } from './scans-bloc'
 
 type Scan = { id: string; number: number; parts?: number; verified?: number; exportId?: string; url?: string }
 
-function open(...scans: Scan[]) {
+function createScansBloc(...scans: Scan[]) {
   const services = testServices()
   const { mockOperation } = services
   const server = {
     scans,
     colours: JSON.stringify([{ rgb_code: [255, 0, 0, 7], stavlin_color: 5 }]),
-    isAway: false,
+    isOffline: false,
   }
   mockOperation(PomScansSummary, () =>
-    server.isAway
+    server.isOffline
       ? failOffline()
       : {
           user_scans_summary: server.scans.map((scan) => ({
@@ -36,8 +36,8 @@ function open(...scans: Scan[]) {
 
 const idsOf = ({ state }: ScansSummaryBloc) => state.ownScans.map(({ id }) => id)
 
-it('lists own scans by number and sums them up, apart from those that are being handed over', async () => {
-  const { holder, setUserProperties } = open(
+it('lists own scans by number and counts their parts, without pending transfers', async () => {
+  const { holder, setUserProperties } = createScansBloc(
     { id: 'c', number: 3, parts: 10, verified: 12, exportId: '' },
     { id: 'x', number: 9, parts: 500, exportId: 'gift' },
     { id: 'g', number: 7, parts: 20, verified: 5 },
@@ -60,8 +60,8 @@ it('lists own scans by number and sums them up, apart from those that are being 
   )
 })
 
-it('numbers the next pocket after the last one, whatever number somebody has given to a gift', async () => {
-  const { holder } = open(
+it('suggests a valid number for the next pocket, even if a received pocket has the highest one', async () => {
+  const { holder } = createScansBloc(
     { id: 'gift', number: 2 ** 31 - 1 },
     { id: 'largest', number: 999_999_999 },
     { id: 'a', number: 4 },
@@ -70,31 +70,31 @@ it('numbers the next pocket after the last one, whatever number somebody has giv
   expect(holder.state.nextScanNumber).toBe(5)
 })
 
-it('keeps the list when the server is away, and loads it again by itself', async () => {
-  const { server, events, holder } = open({ id: 'a', number: 1 })
+it('keeps the list while the server is unreachable, and reloads it automatically afterwards', async () => {
+  const { server, events, holder } = createScansBloc({ id: 'a', number: 1 })
   await holder.load()
-  server.isAway = true
+  server.isOffline = true
   server.scans.push({ id: 'b', number: 2 })
   await holder.load()
   expect(holder.state).toMatchObject({ status: 'error', nextScanNumber: 2 })
   expect(idsOf(holder)).toEqual(['a'])
 
-  server.isAway = false
+  server.isOffline = false
   events.send('ConnectionRestored', {})
   await vi.waitFor(() => expect(idsOf(holder)).toEqual(['b', 'a']))
   expect(holder.state.status).toBe('success')
 })
 
-it('does without colours that can’t be read, until they can', async () => {
-  const { holder, ...services } = open({ id: 'a', number: 1 })
+it('loads scans even if the colours are invalid or slow', async () => {
+  const { holder, ...services } = createScansBloc({ id: 'a', number: 1 })
   const { mockOperation, server } = services
-  const readable = server.colours
+  const validColours = server.colours
   server.colours =
     '[{"rgb_code":[255,0],"stavlin_color":"Reds"},{"rgb_code":[1,2,3],"stavlin_color":"Blues"}]'
   await holder.load()
   expect(holder.state.status).toBe('success')
   await vi.waitFor(() => expect(holder.colours.state).toEqual({ status: 'error', data: null }))
-  server.colours = readable
+  server.colours = validColours
   await holder.load()
   await vi.waitFor(() => expect(holder.colours.state.data).toHaveLength(1))
 
@@ -105,8 +105,8 @@ it('does without colours that can’t be read, until they can', async () => {
   expect(idsOf(next)).toEqual(['a'])
 })
 
-it('leaves a picture that is shown, and takes one that was missing', async () => {
-  const { server, holder } = open({ id: 'a', number: 2, url: '/old' }, { id: 'b', number: 1 })
+it('keeps the address of a visible picture, and adds missing ones', async () => {
+  const { server, holder } = createScansBloc({ id: 'a', number: 2, url: '/old' }, { id: 'b', number: 1 })
   await holder.load()
   server.scans = [
     { id: 'a', number: 2, url: '/new' },
@@ -116,8 +116,8 @@ it('leaves a picture that is shown, and takes one that was missing', async () =>
   expect(holder.state.ownScans.map(({ imageUrl }) => imageUrl)).toEqual(['/old', '/first'])
 })
 
-it('takes a scan away only once it is gone from the server, and tells the others', async () => {
-  const { server, mockOperation, events, holder } = open(
+it('removes a scan only after the server has deleted it, and announces the change', async () => {
+  const { server, mockOperation, events, holder } = createScansBloc(
     { id: 'a', number: 1 },
     { id: 'b', number: 2 },
     { id: 'c', number: 3 },
@@ -151,24 +151,24 @@ it('takes a scan away only once it is gone from the server, and tells the others
   await vi.waitFor(() => expect(holder.state.nextScanNumber).toBe(2))
 })
 
-it('shows nothing of one user to the next', async () => {
-  const { server, events, holder } = open({ id: 'a', number: 1 })
+it('removes the scans of the previous user, even if loading fails', async () => {
+  const { server, events, holder } = createScansBloc({ id: 'a', number: 1 })
   await holder.load()
-  server.isAway = true
+  server.isOffline = true
   events.send('UserChanged', {})
   await vi.waitFor(() => expect(holder.state.status).toBe('error'))
   expect(holder.state).toMatchObject({ ownScans: [], scanCount: 0, nextScanNumber: 1 })
 })
 
-it('stands as failed while it is tried again by itself, but not after a tap', async () => {
-  const { server, events, holder } = open()
-  server.isAway = true
+it('keeps showing the error during an automatic retry, but not after a tap on “Try again”', async () => {
+  const { server, events, holder } = createScansBloc()
+  server.isOffline = true
   await holder.load()
-  const seen: string[] = []
-  holder.subscribe(() => seen.push(holder.state.status))
+  const statuses: string[] = []
+  holder.subscribe(() => statuses.push(holder.state.status))
   events.send('ConnectionRestored', {})
   await holder.load()
-  expect(seen).toEqual([])
+  expect(statuses).toEqual([])
   await holder.retry()
-  expect(seen).toEqual(['initial', 'error'])
+  expect(statuses).toEqual(['initial', 'error'])
 })

@@ -31,7 +31,7 @@ interface ScansSummaryState {
 
 type Services = PickServices<'api' | 'events' | 'analytics'>
 
-const noScans = {
+const initialState = {
   status: 'initial',
   ownScans: [],
   exportGroups: {},
@@ -47,15 +47,15 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     request: (onStale) =>
       fetchScansSummary(this.services.api, this.state.status === 'initial' ? onStale : null),
     onSuccess: (scans) => {
-      this.emit({ ...this.#summed(scans), status: 'success' })
-      this.#report()
+      this.emit({ ...this.#summarise(scans), status: 'success' })
+      this.#updateUserProperties()
     },
     onStatus: (status) => status !== 'loading' && this.emit({ status }),
   })
   #colours: LoadedBloc<readonly ColorSchemeEntry[]> | undefined
 
   constructor(private readonly services: Services) {
-    super(services.events, noScans)
+    super(services.events, initialState)
     const { events } = services
     this.onClose(events.on('PartsChanged', () => void this.load()))
     // Shown at once; the load that follows brings it too.
@@ -67,7 +67,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
         })
       }),
       events.on('UserChanged', () => {
-        this.emit(noScans)
+        this.emit(initialState)
         void this.load()
       }),
     )
@@ -112,10 +112,10 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     events.send('PartsChanged', {})
   }
 
-  #summed(scans: readonly ScanSummary[]) {
+  #summarise(scans: readonly ScanSummary[]) {
     const ownScans = scans
       .filter(({ exportId }) => !exportId)
-      .map((scan) => this.#withShownPictures(scan))
+      .map((scan) => this.#withPreviousImageUrls(scan))
       .toSorted((a, b) => b.scanNumber - a.scanNumber)
     const exportGroups: Record<string, ScanSummary[]> = {}
     for (const scan of scans) if (scan.exportId) (exportGroups[scan.exportId] ??= []).push(scan)
@@ -131,17 +131,17 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
   }
 
   /** The server may name a picture anew each time; one that is already shown should not load again. */
-  #withShownPictures(scan: ScanSummary): ScanSummary {
-    const shown = this.state.ownScans.find(({ id }) => id === scan.id)
-    if (!shown) return scan
+  #withPreviousImageUrls(scan: ScanSummary): ScanSummary {
+    const previous = this.state.ownScans.find(({ id }) => id === scan.id)
+    if (!previous) return scan
     return {
       ...scan,
-      imageUrl: shown.imageUrl || scan.imageUrl,
-      previewUrl: shown.previewUrl || scan.previewUrl,
+      imageUrl: previous.imageUrl || scan.imageUrl,
+      previewUrl: previous.previewUrl || scan.previewUrl,
     }
   }
 
-  #report(): void {
+  #updateUserProperties(): void {
     const { ownPartCount, scanCount } = this.state
     this.services.analytics.setAnalyticsUserProperties({
       parts_count: String(ownPartCount),

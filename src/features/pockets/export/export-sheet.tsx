@@ -64,7 +64,7 @@ function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
   const giveFeedback = async () => {
     if (!(await openSupportMail(services))) showErrorToast()
   }
-  const says = {
+  const statusTexts = {
     choice: t('pocketsAndBricksCount', { pockets: pockets.length, bricks }),
     vurorevizi: t('Generating a file…'),
     rebrickable: t('Generating a file for Rebrickable…'),
@@ -74,16 +74,18 @@ function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
   return (
     <div className={styles.sheet}>
       <header className={styles.header}>
-        <span className={styles.file}>{isLoading ? <Loader size="m" /> : <Icon name="csv" size={32} />}</span>
+        <span className={styles.fileIcon}>
+          {isLoading ? <Loader size="m" /> : <Icon name="csv" size={32} />}
+        </span>
         <div>
           <h2 className="regular-23">{t('Export parts')}</h2>
-          <p className={styles.what} role={step === 'error' ? 'alert' : 'status'}>
-            {says[step]}
+          <p className={styles.status} role={step === 'error' ? 'alert' : 'status'}>
+            {statusTexts[step]}
           </p>
         </div>
       </header>
       <div inert={isLoading}>
-        <p className={styles.text}>
+        <p className={styles.description}>
           {t(
             'All your parts info in one CSV file. You can turn it into a spreadsheet or import into other platforms.',
           )}
@@ -92,7 +94,7 @@ function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
           {formats.map((format) => (
             <Cell key={format.name} icon={format.icon} hasArrow onClick={() => void exportAs(format.name)}>
               {t(format.title)}
-              <span className={styles.for}>{t(format.text)}</span>
+              <span className={styles.formatHint}>{t(format.text)}</span>
             </Cell>
           ))}
         </div>

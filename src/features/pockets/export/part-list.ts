@@ -14,8 +14,8 @@ export async function exportPartList(
   format: PartsExportType,
   scanIds: readonly string[],
 ): Promise<File> {
-  const scans = new URLSearchParams(scanIds.map((id) => ['scan_id', id]))
-  const response = await rest.request(`/pom-partlist-export/${format}?${scans}`, {
+  const query = new URLSearchParams(scanIds.map((id) => ['scan_id', id]))
+  const response = await rest.request(`/pom-partlist-export/${format}?${query}`, {
     headers: { accept: 'text/csv' },
   })
   return new File([await response.blob()], fileNames[format], { type: 'text/csv' })

@@ -12,87 +12,92 @@ import {
 import { type Text, useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { PocketBag } from '../pocket-bag'
-import filmMp4 from './media/multiscan-animation.mp4'
-import filmWebm from './media/multiscan-animation.webm'
-import yellows from './media/yellows.webp'
+import videoMp4 from './media/multiscan-animation.mp4'
+import videoWebm from './media/multiscan-animation.webm'
+import pocketPhoto from './media/yellows.webp'
 import styles from './pockets-intro-page.module.css'
 
 interface Step {
   readonly text: Text
   /** In seconds: where the film waits for the next step. */
-  readonly until: number
+  readonly endSeconds: number
   readonly mascot?: MascotStep
 }
 
 /** After the bag of the first step. */
 const steps: readonly Step[] = [
-  { text: 'Quick Play is fun for building tiny things fast. But what if you want to build big?', until: 2 },
+  {
+    text: 'Quick Play is fun for building tiny things fast. But what if you want to build big?',
+    endSeconds: 2,
+  },
   {
     text: 'With Pockets, you can scan every part you have and use them all together!',
-    until: 4,
+    endSeconds: 4,
     mascot: { intro: ['look_up'] },
   },
   {
     text: 'You take a handful of bricks, snap a photo, bag them by number, and move on.',
-    until: 7,
+    endSeconds: 7,
     mascot: { intro: ['wink'] },
   },
   {
     text: 'Stavlin remembers all the info on the parts you have, as well as their pocket number.',
-    until: 8.5,
+    endSeconds: 8.5,
   },
   {
     text: 'Easily find any part you want or match building ideas to the exact parts you have!',
-    until: 11,
+    endSeconds: 11,
     mascot: { intro: ['look_up'] },
   },
-  { text: 'Craft your first pocket', until: 12.5, mascot: { intro: ['joy'] } },
+  { text: 'Craft your first pocket', endSeconds: 12.5, mascot: { intro: ['joy'] } },
 ]
 
 /** What pockets are for: a bag, then six stretches of one film, each with a sentence. */
 export function PocketsIntroPage() {
   const t = useText()
   const navigator = useNavigator()
-  const [number, setNumber] = useState(0)
-  const step = steps[number - 1]
-  const isLast = number === steps.length
-  const film = useFilm(step?.until)
+  const [stepNumber, setStepNumber] = useState(0)
+  const step = steps[stepNumber - 1]
+  const isLast = stepNumber === steps.length
+  const video = useVideoSection(step?.endSeconds)
   useEffect(() => setStatusBar(step ? '#ffffff' : '#292726'), [step])
   useEffect(() => navigator.prefetch('/scanner'), [navigator])
 
-  const goOn = () => {
+  const handleNext = () => {
     if (isLast) openScanner(navigator, { mode: 'multiscan', source: 'pockets_workshop' }, 'instead')
-    else setNumber(number + 1)
+    else setStepNumber(stepNumber + 1)
   }
 
   return (
     <div className={step ? styles.page : `${styles.page} ${styles.dark}`}>
-      <header className={styles.top}>
+      <header className={styles.header}>
         <span className="label-bold-14">
-          {number + 1}/{steps.length + 1}
+          {stepNumber + 1}/{steps.length + 1}
         </span>
         <TextButton className={styles.skip} onClick={() => navigator.pop()}>
           {t('Skip')}
         </TextButton>
       </header>
       {/* The film loads while the bag is looked at. */}
-      <div className={styles.film} hidden={!step}>
-        <video ref={film} muted playsInline preload="auto" aria-hidden>
-          <source src={filmWebm} type="video/webm" />
-          <source src={filmMp4} type="video/mp4" />
+      <div className={styles.videoStep} hidden={!step}>
+        <video ref={video} muted playsInline preload="auto" aria-hidden>
+          <source src={videoWebm} type="video/webm" />
+          <source src={videoMp4} type="video/mp4" />
         </video>
-        {step && <Words step={step} />}
+        {step && <StepText step={step} />}
       </div>
       {!step && (
-        <div className={styles.middle}>
-          <PocketBag photo={yellows} number={1} size="l" tiltDegrees={-4} className={styles.bag} />
-          <p className={styles.new}>{t('Introducing')}</p>
+        <div className={styles.introduction}>
+          <PocketBag photo={pocketPhoto} number={1} size="l" tiltDegrees={-4} className={styles.bag} />
+          <p className={styles.label}>{t('Introducing')}</p>
           <h1 className="serif-48">{t('Stavlin Pockets')}</h1>
-          <p className={styles.text}>{t('Unlock the full power of your bricks. Learn how Pockets work')}</p>
+          <p className={styles.description}>
+            {t('Unlock the full power of your bricks. Learn how Pockets work')}
+          </p>
         </div>
       )}
       <FloatingFooter background="transparent">
-        <PrimaryButton onClick={goOn}>
+        <PrimaryButton onClick={handleNext}>
           {t(isLast ? "Let's start!" : step ? 'Next' : 'Learn more')}
         </PrimaryButton>
       </FloatingFooter>
@@ -100,10 +105,10 @@ export function PocketsIntroPage() {
   )
 }
 
-function Words({ step: { text, mascot } }: { step: Step }) {
+function StepText({ step: { text, mascot } }: { step: Step }) {
   const t = useText()
   return (
-    <div className={styles.words} aria-live="polite">
+    <div className={styles.stepText} aria-live="polite">
       <Mascot size={52} animation={mascot} />
       <p key={text} className={styles.sentence}>
         {t(text)}
@@ -113,24 +118,24 @@ function Words({ step: { text, mascot } }: { step: Step }) {
 }
 
 /** Plays the film on from where it is, and holds it at `until`. */
-function useFilm(until: number | undefined): RefObject<HTMLVideoElement | null> {
-  const film = useRef<HTMLVideoElement>(null)
+function useVideoSection(endSeconds: number | undefined): RefObject<HTMLVideoElement | null> {
+  const videoRef = useRef<HTMLVideoElement>(null)
   useEffect(() => {
-    const video = film.current
-    if (!video || until === undefined) return
+    const video = videoRef.current
+    if (!video || endSeconds === undefined) return
     if (prefersReducedMotion()) {
-      video.currentTime = until
+      video.currentTime = endSeconds
       return
     }
     // Should it not be allowed to run, its picture stands for the whole.
-    video.play().catch(() => (video.currentTime = until))
+    video.play().catch(() => (video.currentTime = endSeconds))
     let frame = 0
-    const watch = () => {
-      if (video.currentTime >= until) video.pause()
-      else frame = requestAnimationFrame(watch)
+    const pauseAtEnd = () => {
+      if (video.currentTime >= endSeconds) video.pause()
+      else frame = requestAnimationFrame(pauseAtEnd)
     }
-    watch()
+    pauseAtEnd()
     return () => cancelAnimationFrame(frame)
-  }, [until])
-  return film
+  }, [endSeconds])
+  return videoRef
 }

@@ -18,8 +18,8 @@ export function PendingTransfer({ pockets, isBusy, onCancel, onShow }: PendingTr
   return (
     <section className={styles.transfer} inert={isBusy}>
       <h2 className="medium-23">{t('Being transferred')}</h2>
-      <p className={styles.what}>{t('pocketsAndBricksCount', { pockets: pockets.length, bricks })}</p>
-      <div className={styles.choice}>
+      <p className={styles.summary}>{t('pocketsAndBricksCount', { pockets: pockets.length, bricks })}</p>
+      <div className={styles.buttons}>
         <PrimaryButton size="s" tone="ink" onClick={onCancel}>
           {t('Cancel')}
         </PrimaryButton>

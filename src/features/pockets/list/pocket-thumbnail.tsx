@@ -25,7 +25,7 @@ export function PocketThumbnail({ pocket, isPicked, onTap, testId }: PocketThumb
         <span className={styles.number}>
           <PocketNumberLabel value={number} size="s" />
         </span>
-        {isPicking && <PickMark isPicked={isPicked} className={styles.mark} />}
+        {isPicking && <PickMark isPicked={isPicked} className={styles.pickMark} />}
       </span>
       <span className={styles.reviewed}>
         <PocketVerificationBar done={reviewed} total={total} />

@@ -15,13 +15,13 @@ export async function receivePockets(services: PocketsServices): Promise<void> {
 
 /** Does with the picked pockets what they were picked for. */
 export async function exportOrTransfer(page: PocketsBloc): Promise<void> {
-  const { picked, services } = page
-  if (page.state.picking === 'file') {
-    if (await openExportSheet(services, picked)) page.pickingEnded()
+  const { pickedPockets, services } = page
+  if (page.state.exportType === 'file') {
+    if (await openExportSheet(services, pickedPockets)) page.pickingEnded()
     return
   }
-  const offer = page.transferRequested()
-  if (await tryWithToast(offer)) await showTransfer(page, await offer, picked)
+  const newTransfer = page.transferRequested()
+  if (await tryWithToast(newTransfer)) await showTransfer(page, await newTransfer, pickedPockets)
 }
 
 export async function showTransfer(
@@ -29,14 +29,14 @@ export async function showTransfer(
   exportId: string,
   pockets: readonly ScanSummary[],
 ): Promise<void> {
-  if (await openTransferSheet(services, { exportId, pockets })) sayGone()
+  if (await openTransferSheet(services, { exportId, pockets })) showTransferGoneToast()
 }
 
 export async function cancelTransfer(page: PocketsBloc, exportId: string): Promise<void> {
-  const wasOpen = page.transferCancelled(exportId)
-  if ((await tryWithToast(wasOpen)) && !(await wasOpen)) sayGone()
+  const cancellation = page.transferCancelled(exportId)
+  if ((await tryWithToast(cancellation)) && !(await cancellation)) showTransferGoneToast()
 }
 
-function sayGone(): void {
+function showTransferGoneToast(): void {
   showToast(getText()('These scans have been transferred or taken back'))
 }

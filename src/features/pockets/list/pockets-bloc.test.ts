@@ -11,9 +11,9 @@ async function openPockets() {
   services.mockOperation(GetJsonConfig, () => ({ json_config: null }))
   const exported = new Map<string, string>()
   services.mockOperation(PomScansSummary, () => ({
-    user_scans_summary: ['a', 'b', 'c'].map((scan_id, at) => ({
+    user_scans_summary: ['a', 'b', 'c'].map((scan_id, index) => ({
       scan_id,
-      scan_number: at + 1,
+      scan_number: index + 1,
       total_parts: 10,
       export_id: exported.get(scan_id) ?? null,
     })),
@@ -31,15 +31,15 @@ async function openPockets() {
   return { ...services, scans, page, exported, partsChanged }
 }
 
-it('offers what was picked, in that order, and takes it back', async () => {
+it('offers the picked pockets in the order of picking, and cancels the transfer', async () => {
   const { page, scans, mockOperation, requestsOf, exported, partsChanged } = await openPockets()
   page.pickingStarted('transfer')
   for (const id of ['c', 'b', 'a', 'b']) page.scanToggled(id)
-  expect(page.picked.map(({ id }) => id)).toEqual(['c', 'a'])
+  expect(page.pickedPockets.map(({ id }) => id)).toEqual(['c', 'a'])
 
   expect(await page.transferRequested()).toBe('gift')
   expect(requestsOf(DeclareScansExport)).toEqual([{ scan_ids: ['c', 'a'] }])
-  expect(page.state).toEqual({ picking: null, pickedIds: [], isBusy: false })
+  expect(page.state).toEqual({ exportType: null, pickedIds: [], isBusy: false })
   await vi.waitFor(() => expect(Object.keys(scans.state.exportGroups)).toEqual(['gift']))
   expect(scans.state.ownScans.length).toBe(1)
 
@@ -54,19 +54,19 @@ it('offers what was picked, in that order, and takes it back', async () => {
   expect(await page.transferCancelled('gift')).toBe(false)
 })
 
-it('a transfer that fails leaves the pockets and what was picked as they were', async () => {
+it('keeps the pockets and the selection if a transfer fails', async () => {
   const { page, scans, mockOperation } = await openPockets()
   page.pickingStarted('transfer')
   page.scanToggled('b')
   for (const fail of [failOffline, () => ({ declare_scans_export: null })]) {
     mockOperation(DeclareScansExport, fail)
     await expect(page.transferRequested()).rejects.toThrow(ApiError)
-    expect(page.state).toEqual({ picking: 'transfer', pickedIds: ['b'], isBusy: false })
+    expect(page.state).toEqual({ exportType: 'transfer', pickedIds: ['b'], isBusy: false })
   }
   expect(scans.state).toMatchObject({ exportGroups: {}, scanCount: 3 })
 })
 
-it('forgets what was picked once it is gone', async () => {
+it('deselects pockets that no longer exist', async () => {
   const { page, scans, exported } = await openPockets()
   page.pickingStarted('file')
   page.scanToggled('a')

@@ -9,7 +9,7 @@ type ExportType = 'file' | 'transfer'
 
 interface PocketsState {
   /** Null: a tap opens a pocket. */
-  readonly picking: ExportType | null
+  readonly exportType: ExportType | null
   readonly pickedIds: readonly string[]
   /** A transfer is being offered or taken back. */
   readonly isBusy: boolean
@@ -21,7 +21,7 @@ export type PocketsServices = ExportServices &
 /** The shelf of pockets, and which of them go elsewhere. The pockets themselves are in `scans`. */
 export class PocketsBloc extends StateHolder<PocketsState> {
   constructor(readonly services: PocketsServices) {
-    super({ picking: null, pickedIds: [], isBusy: false })
+    super({ exportType: null, pickedIds: [], isBusy: false })
     const { scans, userParts } = services
     // A pocket may have gone elsewhere since.
     void scans.load()
@@ -36,17 +36,17 @@ export class PocketsBloc extends StateHolder<PocketsState> {
   }
 
   /** In the order in which they were picked. */
-  get picked(): readonly ScanSummary[] {
+  get pickedPockets(): readonly ScanSummary[] {
     const { ownScans } = this.services.scans.state
     return this.state.pickedIds.flatMap((id) => ownScans.find((scan) => scan.id === id) ?? [])
   }
 
-  pickingStarted(picking: ExportType): void {
-    this.emit({ picking, pickedIds: [] })
+  pickingStarted(exportType: ExportType): void {
+    this.emit({ exportType, pickedIds: [] })
   }
 
   pickingEnded(): void {
-    this.emit({ picking: null, pickedIds: [] })
+    this.emit({ exportType: null, pickedIds: [] })
   }
 
   scanToggled(id: string): void {
@@ -59,7 +59,7 @@ export class PocketsBloc extends StateHolder<PocketsState> {
   /** Offers the picked pockets; gives the id of the transfer. When it throws, all is as before. */
   async transferRequested(): Promise<string> {
     const { api } = this.services
-    const exportId = await this.#busy(() => declareScansExport(api, this.state.pickedIds))
+    const exportId = await this.#changeTransfer(() => declareScansExport(api, this.state.pickedIds))
     this.pickingEnded()
     return exportId
   }
@@ -67,17 +67,17 @@ export class PocketsBloc extends StateHolder<PocketsState> {
   /** Gives false when somebody had accepted the pockets already. */
   transferCancelled(exportId: string): Promise<boolean> {
     const { api, scans } = this.services
-    return this.#busy(async () => {
-      const wasOpen = await cancelScansExport(api, exportId)
+    return this.#changeTransfer(async () => {
+      const wasPending = await cancelScansExport(api, exportId)
       await scans.load()
-      return wasOpen
+      return wasPending
     })
   }
 
-  async #busy<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+  async #changeTransfer<Result>(request: () => Promise<Result>): Promise<Result> {
     this.emit({ isBusy: true })
     try {
-      return await work()
+      return await request()
     } finally {
       this.emit({ isBusy: false })
       // Nobody builds from what is being handed over. When it failed, only the answer may have been lost.

@@ -16,7 +16,7 @@ import type { PocketsBloc } from './pockets-bloc'
 import styles from './pockets-page.module.css'
 
 /** More pockets than a screen shows have the way to one more at their end too. */
-const onOneScreen = 8
+const maxPocketsOnScreen = 8
 
 /** The shelf: all pockets, the newest first, and the ways to hand them on. */
 export function PocketsPage({ page }: { page: PocketsBloc }) {
@@ -24,30 +24,31 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
   const navigator = useNavigator()
   const { services } = page
   const { status, ownScans, exportGroups, ownPartCount, ownVerifiedPartCount } = useStateOf(services.scans)
-  const { picking, pickedIds, isBusy } = useStateOf(page)
-  const isPicking = picking !== null
+  const { exportType, pickedIds, isBusy } = useStateOf(page)
+  const isPicking = exportType !== null
   const transfers = Object.entries(exportGroups)
-  const hasNone = ownScans.length + transfers.length === 0
-  const isKnown = status === 'success' || !hasNone
+  const isEmpty = ownScans.length + transfers.length === 0
+  const isLoaded = status === 'success' || !isEmpty
   useEffect(() => setStatusBar('#ebe7e6'), [])
   useBackHandler(isPicking, () => page.pickingEnded())
 
-  const craft = (source: AnalyticsSource) => openScanner(navigator, { mode: 'multiscan', source }, 'over')
+  const openPocketScanner = (source: AnalyticsSource) =>
+    openScanner(navigator, { mode: 'multiscan', source }, 'over')
 
   return (
     <div className={styles.page}>
       <div className={styles.scroll}>
-        <header className={styles.top}>
+        <header className={styles.header}>
           <IconButton icon="back-m" label={t('Back')} onClick={() => navigator.pop()} />
           <h1 className="medium-23">{t('My pockets')}</h1>
         </header>
         <div className={styles.actions} inert={isPicking}>
           {/* The first one is crafted below. */}
-          {!hasNone && (
+          {!isEmpty && (
             <PrimaryButton
               size="s"
               icon="multiscan-data-source"
-              onClick={() => craft('pockets_scans_feed_action')}
+              onClick={() => openPocketScanner('pockets_scans_feed_action')}
             >
               {t('Craft pocket')}
             </PrimaryButton>
@@ -77,15 +78,15 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
           )}
         </div>
 
-        {status === 'error' && <ErrorState compact={isKnown} onRetry={() => void services.scans.retry()} />}
-        {!isKnown && status !== 'error' && <Loader placement="page" />}
-        {isKnown && hasNone && (
-          <div className={styles.none}>
+        {status === 'error' && <ErrorState compact={isLoaded} onRetry={() => void services.scans.retry()} />}
+        {!isLoaded && status !== 'error' && <Loader placement="page" />}
+        {isLoaded && isEmpty && (
+          <div className={styles.emptyState}>
             <PartsSourceButton
               mode="multiscan"
               size={120}
               label={t('Craft a pocket')}
-              onTap={() => craft('pockets_scans_feed')}
+              onTap={() => openPocketScanner('pockets_scans_feed')}
             />
             <h2 className="medium-19">{t('Craft a pocket')}</h2>
             <p className={styles.invitation}>
@@ -120,12 +121,12 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
               onShow={() => void showTransfer(page, exportId, pockets)}
             />
           ))}
-        {ownScans.length > onOneScreen && !isPicking && (
+        {ownScans.length > maxPocketsOnScreen && !isPicking && (
           <PrimaryButton
             wide
             icon="multiscan-data-source"
-            className={styles.more}
-            onClick={() => craft('pockets_scans_feed')}
+            className={styles.bottomButton}
+            onClick={() => openPocketScanner('pockets_scans_feed')}
           >
             {t('Craft pocket')}
           </PrimaryButton>
@@ -141,7 +142,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
             isLoading={isBusy}
             onClick={() => void exportOrTransfer(page)}
           >
-            {t(picking === 'transfer' ? 'Transfer' : 'Export')}
+            {t(exportType === 'transfer' ? 'Transfer' : 'Export')}
           </PrimaryButton>
         </FloatingFooter>
       )}

@@ -25,24 +25,24 @@ export async function declareScansExport(api: Api, scanIds: readonly string[]): 
 
 /** Gives whether there was still something to take back. */
 export async function cancelScansExport(api: Api, exportId: string): Promise<boolean> {
-  const { cancel_scans_export: answer } = await api.request(CancelScansExport, { export_id: exportId })
-  return (answer?.export_scan_count ?? 0) > 0
+  const { cancel_scans_export: result } = await api.request(CancelScansExport, { export_id: exportId })
+  return (result?.export_scan_count ?? 0) > 0
 }
 
 /** For the page on our site that shows the scans, without the right to take them. */
 export async function fetchExportPreviewId(api: Api, exportId: string): Promise<string> {
   const { preview_id: id } = await api.request(GetPreviewID, { export_id: exportId })
-  if (!id) throw new ApiError('There is no preview', 'refused')
+  if (!id) throw new ApiError('The transfer has no preview', 'refused')
   return id
 }
 
 export async function previewImportScans(api: Api, exportId: string): Promise<OfferedScans> {
-  const { scans_export_preview: offered } = await api.request(PreviewImportScans, {
+  const { scans_export_preview: preview } = await api.request(PreviewImportScans, {
     export_id: exportId,
     width: cardWidth,
   })
-  const scans = (offered ?? []).filter((scan) => scan !== null)
-  if (!scans.length) throw new ApiError('Nothing is offered', 'refused')
+  const scans = (preview ?? []).filter((scan) => scan !== null)
+  if (!scans.length) throw new ApiError('The transfer contains no scans', 'refused')
   return {
     scanCount: scans.length,
     partCount: scans.reduce((sum, scan) => sum + (scan.total_parts ?? 0), 0),
@@ -51,10 +51,10 @@ export async function previewImportScans(api: Api, exportId: string): Promise<Of
 }
 
 export async function acceptScansImport(api: Api, exportId: string): Promise<void> {
-  const { accept_scans_import: answer } = await api.request(
+  const { accept_scans_import: result } = await api.request(
     AcceptImport,
     { export_id: exportId },
     { isIdempotent: true },
   )
-  if (!answer?.success) throw new ApiError('The scans did not come over', 'refused')
+  if (!result?.success) throw new ApiError('The server did not transfer the scans', 'refused')
 }

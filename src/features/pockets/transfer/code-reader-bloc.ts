@@ -57,11 +57,11 @@ export class CodeReaderBloc extends StateHolder<CodeReaderState> {
   }
 }
 
-async function findCode(camera: Camera, isWanted: () => boolean): Promise<string | undefined> {
+async function findCode(camera: Camera, isActive: () => boolean): Promise<string | undefined> {
   const { decodeQR } = await import('qr/decode.js')
-  while (isWanted()) {
-    const picture = camera.sampleFrame(frameSizePx)
-    const code = picture && read(() => decodeQR(picture))
+  while (isActive()) {
+    const frame = camera.sampleFrame(frameSizePx)
+    const code = frame && tryReadCode(() => decodeQR(frame))
     if (code) return code
     await wait(decodeIntervalMs)
   }
@@ -69,7 +69,7 @@ async function findCode(camera: Camera, isWanted: () => boolean): Promise<string
 }
 
 /** A link ends in what it is about. The decoder throws whenever there is no code in the picture. */
-function read(decode: () => string): string | undefined {
+function tryReadCode(decode: () => string): string | undefined {
   try {
     return decode().split('/').at(-1)
   } catch {

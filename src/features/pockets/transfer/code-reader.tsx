@@ -7,11 +7,11 @@ import styles from './code-reader.module.css'
 
 /** Reads a QR code with the camera; gives what stands behind its last "/". */
 export async function openCodeReader(services: PickServices<'status'>): Promise<string | undefined> {
-  let found: (code: string) => void
-  const reader = new CodeReaderBloc(services, (code) => found(code))
+  let closeWithCode: (code: string) => void
+  const reader = new CodeReaderBloc(services, (code) => closeWithCode(code))
   const code = await openSheet<string>(
     (close) => {
-      found = close
+      closeWithCode = close
       return <CodeReader reader={reader} />
     },
     { label: getText()('Receive scans'), background: 'grey', isFullHeight: true },
@@ -20,7 +20,7 @@ export async function openCodeReader(services: PickServices<'status'>): Promise<
   return code
 }
 
-const troubles: typeof cameraErrorTexts = {
+const errorTexts: typeof cameraErrorTexts = {
   ...cameraErrorTexts,
   missing: ['No camera found', 'Or open the link you were sent'],
 }
@@ -29,15 +29,15 @@ function CodeReader({ reader }: { reader: CodeReaderBloc }) {
   const t = useText()
   const { camera, isReady, problem } = useStateOf(reader)
   const [title, advice] = problem
-    ? troubles[problem]
+    ? errorTexts[problem]
     : (['Receive scans', 'Point at a QR code to import scans\nfrom someone else’s account'] as const)
   return (
     <div className={styles.reader}>
-      <div className={styles.picture} data-ready={isReady || undefined}>
+      <div className={styles.preview} data-ready={isReady || undefined}>
         {camera && <CameraPreview camera={camera} className={styles.video} />}
         <Icon name="target-ic" size={120} className={styles.target} />
       </div>
-      <div role={problem ? 'alert' : undefined} className={styles.words}>
+      <div role={problem ? 'alert' : undefined} className={styles.texts}>
         <h2 className="regular-27">{t(title)}</h2>
         <p className={styles.advice}>{t(advice)}</p>
       </div>

@@ -6,37 +6,37 @@ import { useText } from '../../../l10n'
 import styles from './import-dialog.module.css'
 import { OfferedScansBloc, type TransferServices } from './offered-scans-bloc'
 
-const shown = new Set<string>()
+const openExportIds = new Set<string>()
 
 /** Shows what somebody hands over, and takes it when the user wants it. The same transfer is never shown twice at once. */
 export async function openImportDialog(services: TransferServices, exportId: string): Promise<void> {
-  if (shown.has(exportId)) return
-  shown.add(exportId)
+  if (openExportIds.has(exportId)) return
+  openExportIds.add(exportId)
   const offered = new OfferedScansBloc(services, exportId)
   await openDialog((close) => <ImportDialog offered={offered} onClose={close} />)
   offered.close()
-  shown.delete(exportId)
+  openExportIds.delete(exportId)
 }
 
 function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose: () => void }) {
   const t = useText()
   const { status, data } = useStateOf(offered)
-  const [taking, setTaking] = useState<'no' | 'now' | 'failed'>('no')
+  const [acceptStatus, setAcceptStatus] = useState<'idle' | 'pending' | 'failed'>('idle')
 
   const accept = async () => {
-    if (taking === 'now') return
-    setTaking('now')
+    if (acceptStatus === 'pending') return
+    setAcceptStatus('pending')
     try {
       await offered.importAccepted()
       onClose()
     } catch (error) {
-      setTaking('failed')
+      setAcceptStatus('failed')
       throwUnlessApiError(error)
       // Somebody else was faster, or they were taken back.
       if (error.kind === 'refused') void offered.load()
     }
   }
-  const close = (
+  const notNowCell = (
     <Cell isCentred onClick={onClose}>
       {t('Not now')}
     </Cell>
@@ -48,24 +48,24 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
         <Cell isCentred tone="orange" onClick={() => void offered.retry()}>
           {t('Try again')}
         </Cell>
-        {close}
+        {notNowCell}
       </Dialog>
     ) : (
-      <Dialog title={t('Receive scans')} picture={<Place>{<Loader />}</Place>}>
-        {close}
+      <Dialog title={t('Receive scans')} picture={<PictureArea>{<Loader />}</PictureArea>}>
+        {notNowCell}
       </Dialog>
     )
 
-  const reason = !data.scanCount
+  const unavailableTitle = !data.scanCount
     ? t(
         offered.isValidCode
           ? 'These scans have been transferred or taken back'
           : 'There are no scans behind this code',
       )
     : offered.isOwn && t('These scans are already yours')
-  if (reason)
+  if (unavailableTitle)
     return (
-      <Dialog title={reason} picture={data.scanCount > 0 && <PhotoFan photos={data.imageUrls} />}>
+      <Dialog title={unavailableTitle} picture={data.scanCount > 0 && <PhotoFan photos={data.imageUrls} />}>
         <Cell isCentred onClick={onClose}>
           {t('Close')}
         </Cell>
@@ -76,7 +76,7 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
     <Dialog
       title={t('Somebody gives you their bricks')}
       text={
-        taking === 'failed' ? (
+        acceptStatus === 'failed' ? (
           t('Something went wrong')
         ) : (
           <>
@@ -88,16 +88,16 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
       }
       picture={<PhotoFan photos={data.imageUrls} />}
     >
-      <Cell isCentred tone="orange" isLoading={taking === 'now'} onClick={() => void accept()}>
-        {taking === 'failed' ? t('Try again') : t('Receive')}
+      <Cell isCentred tone="orange" isLoading={acceptStatus === 'pending'} onClick={() => void accept()}>
+        {acceptStatus === 'failed' ? t('Try again') : t('Receive')}
       </Cell>
-      {close}
+      {notNowCell}
     </Dialog>
   )
 }
 
-function Place({ children }: { children: ReactNode }) {
-  return <span className={styles.place}>{children}</span>
+function PictureArea({ children }: { children: ReactNode }) {
+  return <span className={styles.pictureArea}>{children}</span>
 }
 
 /** Like a hand of cards. */

@@ -5,7 +5,7 @@ import { acceptScansImport, type OfferedScans, previewImportScans } from './api'
 
 export type TransferServices = PickServices<'api' | 'events' | 'scans' | 'userParts'>
 
-const nothing: OfferedScans = { scanCount: 0, partCount: 0, imageUrls: [] }
+const noScans: OfferedScans = { scanCount: 0, partCount: 0, imageUrls: [] }
 
 /** Scans that somebody hands over. There are none once they were taken back or accepted. */
 export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
@@ -15,7 +15,7 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
   ) {
     super(services.events, () =>
       previewImportScans(services.api, exportId).catch((error: ApiError) => {
-        if (error.code === 'NOT_FOUND') return nothing
+        if (error.code === 'NOT_FOUND') return noScans
         throw error
       }),
     )

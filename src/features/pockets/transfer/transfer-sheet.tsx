@@ -38,20 +38,20 @@ export async function openTransferSheet(services: Services, transfer: Transfer):
   const { scans, userParts } = services
   let close: (isGone: true) => void
   const pollTimer = setInterval(() => void userParts.checkOtherDevices(), pollIntervalMs)
-  const stop = onChange(
+  const unsubscribe = onChange(
     scans,
     ({ exportGroups }) => transfer.exportId in exportGroups,
     (isOffered) => isOffered || close(true),
   )
   const isGone = await openSheet<true>(
-    (end) => {
-      close = end
+    (closeSheet) => {
+      close = closeSheet
       return <TransferSheet services={services} {...transfer} />
     },
     { label: getText()('Transfer via QR'), background: 'grey' },
   )
   clearInterval(pollTimer)
-  stop()
+  unsubscribe()
   return isGone ?? false
 }
 
@@ -60,7 +60,7 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
   const { api, config, events } = services
   // Whoever opens it takes the pockets over.
   const link = webUrl(config, 'export', exportId)
-  const code = useMemo(
+  const qrCode = useMemo(
     () => `data:image/svg+xml,${encodeURIComponent(encodeQR(link, 'svg', { ecc: 'low', border: 1 }))}`,
     [link],
   )
@@ -69,8 +69,8 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
   // Asked for ahead: Safari lets a page copy in the tap itself only.
   const preview = useHolder(() => new LoadedBloc(events, () => fetchExportPreviewId(api, exportId)))
 
-  const share = async (address: string) => {
-    const outcome = await shareLink(address).catch(showErrorToast)
+  const share = async (url: string) => {
+    const outcome = await shareLink(url).catch(showErrorToast)
     if (outcome === 'copied') showLinkCopiedToast()
   }
   const sharePreview = async () => {
@@ -83,8 +83,8 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
   return (
     <div className={styles.sheet}>
       <div className={styles.card}>
-        <img src={code} alt="qr code" className={styles.code} />
-        <div className={styles.what}>
+        <img src={qrCode} alt="qr code" className={styles.code} />
+        <div className={styles.summary}>
           <div>
             <p className="medium-16">{t('scansCount', { count: pockets.length })}</p>
             <p className={styles.count}>{t('bricksCount', { count: bricks })}</p>
@@ -97,14 +97,14 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
         </div>
       </div>
       <h2 className={styles.title}>{t('Preview and transfer \nyour scans')}</h2>
-      <Line icon="link-pom">
+      <Explanation icon="link-pom">
         {t("Share preview with anyone, who wants to discover what's inside your scans")}
-      </Line>
-      <Line icon="share-M-thin">
+      </Explanation>
+      <Explanation icon="share-M-thin">
         {t(
           'Pass the scans by showing QR code or sending the "Transfer" link. As soon as transfer is done, the scans will disappear from your account.',
         )}
-      </Line>
+      </Explanation>
       <div className={styles.actions}>
         <PrimaryButton icon="transfer_icon_m" onClick={() => void share(link)}>
           {t('Transfer')}
@@ -117,9 +117,9 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
   )
 }
 
-function Line({ icon, children }: { icon: IconName; children: string }) {
+function Explanation({ icon, children }: { icon: IconName; children: string }) {
   return (
-    <p className={styles.line}>
+    <p className={styles.explanation}>
       <Icon name={icon} colour="var(--ink-faint)" />
       {children}
     </p>

@@ -19,18 +19,18 @@ function offerScans() {
     ],
   }))
   const workshopModeChanged = vi.fn()
-  const changed = vi.fn()
-  services.events.on('PartsChanged', changed)
+  const partsChanged = vi.fn()
+  services.events.on('PartsChanged', partsChanged)
   const open = () =>
     new OfferedScansBloc(
       { ...services, scans: { state: { exportGroups: {} } }, userParts: { workshopModeChanged } } as never,
       id,
     )
-  return { ...services, open, changed, workshopModeChanged }
+  return { ...services, open, partsChanged, workshopModeChanged }
 }
 
-it('shows what is offered, and the workshop turns to the pockets once they are accepted', async () => {
-  const { open, mockOperation, changed, workshopModeChanged } = offerScans()
+it('shows the offered scans, and switches the workshop to pockets after accepting them', async () => {
+  const { open, mockOperation, partsChanged, workshopModeChanged } = offerScans()
   const offered = open()
   await vi.waitFor(() =>
     expect(offered.state.data).toEqual({ scanCount: 2, partCount: 42, imageUrls: ['one.webp', ''] }),
@@ -39,89 +39,89 @@ it('shows what is offered, and the workshop turns to the pockets once they are a
     mockOperation(AcceptImport, refuse)
     await expect(offered.importAccepted()).rejects.toThrow(ApiError)
   }
-  expect(changed).not.toHaveBeenCalled()
+  expect(partsChanged).not.toHaveBeenCalled()
 
   mockOperation(AcceptImport, () => ({ accept_scans_import: { success: true } }))
   await offered.importAccepted()
-  expect(changed).toHaveBeenCalledOnce()
+  expect(partsChanged).toHaveBeenCalledOnce()
   expect(workshopModeChanged).toHaveBeenCalledWith('multiscan')
 })
 
-it('tells a transfer that is over from one that can’t be loaded', async () => {
+it('distinguishes a finished transfer from one that can’t be loaded', async () => {
   const { open, mockOperation } = offerScans()
   mockOperation(PreviewImportScans, () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND')))
   const gone = open()
   await vi.waitFor(() => expect(gone.state.data?.scanCount).toBe(0))
   mockOperation(PreviewImportScans, failOffline)
-  const away = open()
-  await vi.waitFor(() => expect(away.state).toEqual({ status: 'error', data: null }))
+  const offline = open()
+  await vi.waitFor(() => expect(offline.state).toEqual({ status: 'error', data: null }))
 })
 
 class Status extends StateHolder<{ visibility: 'foreground' | 'background' }> {
-  see(visibility: 'foreground' | 'background'): void {
+  setVisibility(visibility: 'foreground' | 'background'): void {
     this.emit({ visibility })
   }
 }
 
 /** What a camera sees that is held over a code. */
-function pictureOf(text: string) {
+function frameWithCode(text: string) {
   const cells = encodeQR(text, 'raw', { border: 4 })
   const scale = 6
   const size = cells.length * scale
   const data = new Uint8ClampedArray(size * size * 4)
-  for (let at = 0; at < size * size; at++) {
-    const isDark = cells[Math.floor(at / size / scale)]![Math.floor((at % size) / scale)]
-    data.set(isDark ? [0, 0, 0, 255] : [255, 255, 255, 255], at * 4)
+  for (let index = 0; index < size * size; index++) {
+    const isDark = cells[Math.floor(index / size / scale)]![Math.floor((index % size) / scale)]
+    data.set(isDark ? [0, 0, 0, 255] : [255, 255, 255, 255], index * 4)
   }
   return { width: size, height: size, data } as ImageData
 }
 
-it('reads the end of a link through the camera, once, and rests with the app', async () => {
-  const seen: (ImageData | null)[] = [
+it('reads the last part of a link once, and opens the camera only while the app is visible', async () => {
+  const frames: (ImageData | null)[] = [
     null,
-    pictureOf('https://stavlin.example/'),
-    pictureOf(`https://x.example/export/${id}`),
+    frameWithCode('https://stavlin.example/'),
+    frameWithCode(`https://x.example/export/${id}`),
   ]
   const close = vi.fn()
   const openCamera = vi.fn(
     async () =>
       ({
-        firstPicture: Promise.resolve(),
+        firstFrame: Promise.resolve(),
         onLost() {},
         close,
-        sampleFrame: () => seen.shift() ?? null,
+        sampleFrame: () => frames.shift() ?? null,
       }) as unknown as Camera,
   )
   const status = new Status({ visibility: 'background' })
-  const found = vi.fn()
-  const reader = new CodeReaderBloc({ status } as never, found, openCamera)
+  const handleCode = vi.fn()
+  const reader = new CodeReaderBloc({ status } as never, handleCode, openCamera)
   expect(openCamera).not.toHaveBeenCalled()
-  status.see('foreground')
-  await vi.waitFor(() => expect(found.mock.calls).toEqual([[id]]), 3000)
+  status.setVisibility('foreground')
+  await vi.waitFor(() => expect(handleCode.mock.calls).toEqual([[id]]), 3000)
   reader.close()
   expect(close).toHaveBeenCalledOnce()
 })
 
-it('stops looking when the camera is taken away', async () => {
+it('stops reading frames when the device takes the camera away', async () => {
   const status = new Status({ visibility: 'foreground' })
   const sampleFrame = vi.fn(() => null)
-  let lose = () => {}
-  const onLost = (listener: () => void) => (lose = listener)
-  const camera = { close() {}, onLost, firstPicture: Promise.resolve(), sampleFrame }
+  let loseCamera = () => {}
+  const onLost = (listener: () => void) => (loseCamera = listener)
+  const camera = { close() {}, onLost, firstFrame: Promise.resolve(), sampleFrame }
   const reader = new CodeReaderBloc(
     { status } as never,
     () => {},
     async () => camera as never,
   )
   await vi.waitFor(() => expect(sampleFrame).toHaveBeenCalled())
-  lose()
-  const looks = sampleFrame.mock.calls.length
+  loseCamera()
+  const frameCount = sampleFrame.mock.calls.length
   await new Promise((resolve) => setTimeout(resolve, 150))
-  expect(sampleFrame).toHaveBeenCalledTimes(looks)
+  expect(sampleFrame).toHaveBeenCalledTimes(frameCount)
   expect(reader.state.problem).toBe('busy')
 })
 
-it('says why there is no camera, and tries again', async () => {
+it('shows why the camera can’t be opened, and lets the user try again', async () => {
   const status = new Status({ visibility: 'foreground' })
   const openCamera = vi.fn(() => Promise.reject(new CameraError('denied')))
   const reader = new CodeReaderBloc({ status } as never, () => {}, openCamera)
