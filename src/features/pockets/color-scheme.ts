@@ -2,17 +2,17 @@ import * as v from 'valibot'
 import type { Api } from '../../core/api/api'
 import { getJsonConfig } from '../../core/api/json-config'
 
-/** A family of brick colours and how it is shown. */
+/** Group of similar brick colours, such as "Reds". */
 export interface ColorSchemeEntry {
   readonly name: string
-  /** For CSS. */
+  /** CSS colour of the group's filter chip. */
   readonly color: string
 }
 
 const channelSchema = v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(255))
 const entrySchema = v.pipe(
   v.object({
-    // Some colours have an opacity too; chips are always opaque.
+    // The server may send an opacity as a fourth value. Chips are always opaque.
     rgb_code: v.looseTuple([channelSchema, channelSchema, channelSchema]),
     stavlin_color: v.union([v.string(), v.number()]),
   }),

@@ -9,7 +9,7 @@ interface PocketBagBadgeProps {
   children?: ReactNode
 }
 
-/** A bag that two strips seal, with whatever lies in it. */
+/** A small drawing of a sealed bag, with `children` inside. */
 export function PocketBagBadge({ width, height, children }: PocketBagBadgeProps) {
   return (
     <span className={styles.bag} style={{ width, height }}>
@@ -20,18 +20,21 @@ export function PocketBagBadge({ width, height, children }: PocketBagBadgeProps)
 }
 
 interface PocketNumberLabelProps {
-  /** Without one there is no label. */
+  /** Without a value, nothing is rendered. */
   value: number | null | undefined
   size?: 'l' | 'm' | 's'
 }
 
-/** The number of a pocket, as if it were stamped on it. */
+/** A pocket's number, white on black like a stamp. */
 export function PocketNumberLabel({ value, size = 'l' }: PocketNumberLabelProps) {
   if (value === null || value === undefined) return null
   return <span className={`${styles.number} ${styles[size]}`}>{value}</span>
 }
 
-/** How much of a pocket the user has looked through. Numbers beside it say the same. */
+/**
+ * Shows how much of a pocket is reviewed. Hidden from screen readers, because the text beside it says the
+ * same.
+ */
 export function PocketVerificationBar({ done, total }: { done: number; total: number }) {
   const share = total && Math.min(done / total, 1)
   return (
@@ -41,7 +44,7 @@ export function PocketVerificationBar({ done, total }: { done: number; total: nu
   )
 }
 
-/** The same of all pockets together, with its words. */
+/** Shows how much of all pockets together is reviewed, as a percentage and a bar. */
 export function ReviewedShare({
   done,
   total,

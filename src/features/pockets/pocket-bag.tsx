@@ -5,14 +5,13 @@ import styles from './pocket-bag.module.css'
 interface PocketBagProps {
   photo: string
   number?: number
-  /** `l` and `m`: one to look at; `s`: several in a heap; `xs`: on a card. */
+  /** `l` and `m`: a single bag; `s`: one of several bags; `xs`: a bag on a card. */
   size?: 'l' | 'm' | 's' | 'xs'
-  /** In degrees: bags lie about. */
   tiltDegrees?: number
   className?: string
 }
 
-/** A pocket large enough to take in hand. */
+/** A pocket drawn as a numbered zip bag with its photo, for illustrations. */
 export function PocketBag({ photo, number, size = 's', tiltDegrees = 0, className }: PocketBagProps) {
   return (
     <span

@@ -10,15 +10,15 @@ export interface PocketLabel {
 }
 
 const maxDigits = String(maxScanNumber).length
-/** The server takes no longer ones. */
+/** The server rejects longer names. */
 const maxNameLength = 200
 
-/** Asks for the number and the name of a new pocket. Gives nothing when the user wants none after all. */
+/** Asks for the number and the name of a new pocket. Returns undefined if the user closes the sheet. */
 export function openNewPocketSheet(number: number): Promise<PocketLabel | undefined> {
   return openEditor({ number, name: '' }, getText()('New pocket'), true)
 }
 
-/** Lets the user change a pocket's number and name. Gives nothing when they stay as they are. */
+/** Lets the user change a pocket's number and name. Returns undefined if the user cancels. */
 export function openPocketEditor(pocket: PocketLabel): Promise<PocketLabel | undefined> {
   return openEditor(pocket, getText()('Edit number and label'), false)
 }
@@ -34,7 +34,9 @@ function openEditor(pocket: PocketLabel, title: string, isNew: boolean): Promise
 
 interface ScanNumberNameEditorProps extends PocketLabel {
   title: string
-  /** One way onwards; a pocket that there is already can also stay as it was. */
+  /**
+   * Whether the pocket is being created. The sheet then has the button "Next" instead of "Cancel" and "Save".
+   */
   isNew: boolean
   onCancel: () => void
   onSave: (pocket: PocketLabel) => void

@@ -15,17 +15,17 @@ declare module '../../core/services' {
 }
 
 interface ScansSummaryState {
-  /** Of the last load that ended; what an earlier one brought stays. */
+  /** Result of the latest load. After an error, the scans of an earlier load stay. */
   readonly status: Exclude<LoadStatus, 'loading'>
-  /** The highest number first, without those that are being handed over. */
+  /** The highest number first, without pending transfers. */
   readonly ownScans: readonly ScanSummary[]
-  /** What is being handed to somebody else, by the id of the transfer. */
+  /** Scans in pending transfers, grouped by the id of the transfer. */
   readonly exportGroups: Readonly<Record<string, readonly ScanSummary[]>>
-  /** Own ones and those that are being handed over. */
+  /** Number of all scans, including those in pending transfers. */
   readonly scanCount: number
   readonly ownPartCount: number
   readonly ownVerifiedPartCount: number
-  /** What the next pocket is called unless the user says otherwise. */
+  /** Suggested number for the next pocket. */
   readonly nextScanNumber: number
 }
 
@@ -41,7 +41,7 @@ const initialState = {
   nextScanNumber: 1,
 } satisfies Partial<ScansSummaryState>
 
-/** All that the user has photographed and kept. */
+/** The user's saved scans, which are called pockets on the screen. */
 export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
   readonly #load = this.createLoader({
     request: (onStale) =>
@@ -58,7 +58,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     super(services.events, initialState)
     const { events } = services
     this.onClose(events.on('PartsChanged', () => void this.load()))
-    // Shown at once; the load that follows brings it too.
+    // Updates the pocket immediately. The server's data follow with `PartsChanged`.
     this.onClose(
       events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
         const { ownScans } = this.state
@@ -73,20 +73,22 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     )
   }
 
-  /** What their bricks can be sorted by. It comes along with the first load, which doesn't wait for it. */
+  /**
+   * Colours by which bricks can be filtered. They load together with the scans, which don't wait for them.
+   */
   get colours(): LoadedBloc<readonly ColorSchemeEntry[]> {
     const { api, events } = this.services
     this.#colours ??= new LoadedBloc(events, () => fetchColorScheme(api))
     return this.#colours
   }
 
-  /** To be called at the start, and whenever scans have changed. */
+  /** Called when the app starts, and whenever scans may have changed. */
   async load(): Promise<void> {
     void this.colours.retry()
     await this.#load()
   }
 
-  /** For a tap, which shows at once that it was one. */
+  /** Called when the user taps "Try again". Replaces the error with the loader immediately. */
   async retry(): Promise<void> {
     this.emit({ status: 'initial' })
     await this.load()
@@ -97,7 +99,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     try {
       await deletePomScan(api, scanId)
     } catch (error) {
-      // Deleted on another phone it is gone as well.
+      // The user may have deleted the scan on another phone already.
       if (loadStatusOf(error) !== 'gone') throw error
     }
     const scan = this.state.ownScans.find(({ id }) => id === scanId)
@@ -125,12 +127,15 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
       scanCount: scans.length,
       ownPartCount: countParts(ownScans),
       ownVerifiedPartCount: ownScans.reduce((sum, { verifiedParts }) => sum + verifiedParts, 0),
-      // A gift may have any number.
+      // Skips the highest possible number, which a received pocket may have: the next one would be invalid.
       nextScanNumber: (ownScans.find(({ scanNumber }) => scanNumber < maxScanNumber)?.scanNumber ?? 0) + 1,
     }
   }
 
-  /** The server may name a picture anew each time; one that is already shown should not load again. */
+  /**
+   * The server may send a new address for the same picture. Visible pictures keep theirs, so that they don't
+   * load again.
+   */
   #withPreviousImageUrls(scan: ScanSummary): ScanSummary {
     const previous = this.state.ownScans.find(({ id }) => id === scan.id)
     if (!previous) return scan

@@ -24,7 +24,10 @@ const formats: readonly { name: PartsExportType; icon: IconName; title: Text; te
   { name: 'rebrickable', icon: 'parts-site', title: 'Rebrickable', text: 'Adapted for import' },
 ]
 
-/** Hands on the parts of some pockets as a list, in the format that the user chooses. Gives whether it did. */
+/**
+ * Lets the user choose a format, and shares the parts of the pockets as a file. Returns false if the user
+ * closes the sheet instead.
+ */
 export async function openExportSheet(
   services: ExportServices,
   pockets: readonly ScanSummary[],
@@ -34,7 +37,8 @@ export async function openExportSheet(
     { label: getText()('Export parts'), background: 'grey' },
   )
   if (!file) return false
-  // A slow server may have used up the tap that a share sheet asks for.
+  // Browsers open the share sheet only shortly after a tap. If the server took too long, the file is
+  // downloaded.
   await shareFile(file).catch(() => saveFile(file))
   return true
 }

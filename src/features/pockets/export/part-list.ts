@@ -1,6 +1,6 @@
 import type { AuthenticatedRestClient } from '../../../core/api/rest'
 
-/** The first tells all there is to know, the second is what other services of builders read. */
+/** `vurorevizi` contains all details of the parts, `rebrickable` only what that site can import. */
 export type PartsExportType = 'vurorevizi' | 'rebrickable'
 
 const fileNames: Record<PartsExportType, string> = {
@@ -8,7 +8,7 @@ const fileNames: Record<PartsExportType, string> = {
   rebrickable: 'vurorevizi-to-rebrickable-parts.csv',
 }
 
-/** The parts of some scans as a file for spreadsheets. */
+/** Returns the parts of the scans as a CSV file. */
 export async function exportPartList(
   rest: Pick<AuthenticatedRestClient, 'request'>,
   format: PartsExportType,

@@ -19,12 +19,12 @@ import styles from './pockets-intro-page.module.css'
 
 interface Step {
   readonly text: Text
-  /** In seconds: where the film waits for the next step. */
+  /** Position at which the video pauses until the user taps "Next". */
   readonly endSeconds: number
   readonly mascot?: MascotStep
 }
 
-/** After the bag of the first step. */
+/** Steps with a section of the video. Before them comes a title page without video. */
 const steps: readonly Step[] = [
   {
     text: 'Quick Play is fun for building tiny things fast. But what if you want to build big?',
@@ -52,7 +52,7 @@ const steps: readonly Step[] = [
   { text: 'Craft your first pocket', endSeconds: 12.5, mascot: { intro: ['joy'] } },
 ]
 
-/** What pockets are for: a bag, then six stretches of one film, each with a sentence. */
+/** Explains pockets: a title page, then a video in six sections, each with a sentence. */
 export function PocketsIntroPage() {
   const t = useText()
   const navigator = useNavigator()
@@ -78,7 +78,7 @@ export function PocketsIntroPage() {
           {t('Skip')}
         </TextButton>
       </header>
-      {/* The film loads while the bag is looked at. */}
+      {/* Hidden on the title page, where the video is already loading. */}
       <div className={styles.videoStep} hidden={!step}>
         <video ref={video} muted playsInline preload="auto" aria-hidden>
           <source src={videoWebm} type="video/webm" />
@@ -117,7 +117,7 @@ function StepText({ step: { text, mascot } }: { step: Step }) {
   )
 }
 
-/** Plays the film on from where it is, and holds it at `until`. */
+/** Plays the video from its current position to `endSeconds`, and pauses it there. */
 function useVideoSection(endSeconds: number | undefined): RefObject<HTMLVideoElement | null> {
   const videoRef = useRef<HTMLVideoElement>(null)
   useEffect(() => {
@@ -127,7 +127,7 @@ function useVideoSection(endSeconds: number | undefined): RefObject<HTMLVideoEle
       video.currentTime = endSeconds
       return
     }
-    // Should it not be allowed to run, its picture stands for the whole.
+    // If the browser refuses to play the video, its frame at `endSeconds` is shown instead.
     video.play().catch(() => (video.currentTime = endSeconds))
     let frame = 0
     const pauseAtEnd = () => {

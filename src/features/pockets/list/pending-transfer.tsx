@@ -11,7 +11,10 @@ interface PendingTransferProps {
   onShow: () => void
 }
 
-/** Pockets that somebody may take over: still here, but no longer to be used up. */
+/**
+ * Pockets that are offered to another user but not accepted yet. The user can show their QR code again or
+ * cancel.
+ */
 export function PendingTransfer({ pockets, isBusy, onCancel, onShow }: PendingTransferProps) {
   const t = useText()
   const bricks = countParts(pockets)

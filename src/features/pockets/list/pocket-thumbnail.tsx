@@ -6,14 +6,14 @@ import styles from './pocket-thumbnail.module.css'
 
 interface PocketThumbnailProps {
   pocket: ScanSummary
-  /** While several are being picked: whether this one is. */
+  /** Whether the pocket is picked; undefined unless the user is picking pockets. */
   isPicked?: boolean
-  /** Without it the pocket only shows. */
+  /** Without `onTap`, the thumbnail isn't a button. */
   onTap?: () => void
   testId?: string
 }
 
-/** A numbered zip bag with its photo, and how much of it was looked through. */
+/** A pocket drawn as a numbered zip bag with its photo, and below it how many of its bricks are reviewed. */
 export function PocketThumbnail({ pocket, isPicked, onTap, testId }: PocketThumbnailProps) {
   const t = useText()
   const { scanNumber: number, scanName: name, totalParts: total, verifiedParts: reviewed } = pocket

@@ -7,13 +7,13 @@ import { openCodeReader } from '../transfer/code-reader'
 import { openTransferSheet } from '../transfer/transfer-sheet'
 import type { PocketsBloc, PocketsServices } from './pockets-bloc'
 
-/** Takes over what another phone shows the code of. */
+/** Lets the user scan another user's QR code, and accept the pockets behind it. */
 export async function receivePockets(services: PocketsServices): Promise<void> {
   const code = await openCodeReader(services)
   if (code) await openImportDialog(services, code)
 }
 
-/** Does with the picked pockets what they were picked for. */
+/** Exports the picked pockets as a file, or starts a transfer to another user. */
 export async function exportOrTransfer(page: PocketsBloc): Promise<void> {
   const { pickedPockets, services } = page
   if (page.state.exportType === 'file') {

@@ -4,26 +4,29 @@ import { onChange, StateHolder } from '../../../core/state-holder'
 import type { ExportServices } from '../export/export-sheet'
 import { cancelScansExport, declareScansExport } from '../transfer/api'
 
-/** What pockets are picked for. */
+/** Purpose for which the user picks pockets: a file with their parts, or a transfer to another user. */
 type ExportType = 'file' | 'transfer'
 
 interface PocketsState {
-  /** Null: a tap opens a pocket. */
+  /** Null unless the user is picking pockets. A tap on a pocket opens it then. */
   readonly exportType: ExportType | null
   readonly pickedIds: readonly string[]
-  /** A transfer is being offered or taken back. */
+  /** Whether a transfer is being started or cancelled. */
   readonly isBusy: boolean
 }
 
 export type PocketsServices = ExportServices &
   PickServices<'api' | 'events' | 'status' | 'scans' | 'userParts'>
 
-/** The shelf of pockets, and which of them go elsewhere. The pockets themselves are in `scans`. */
+/**
+ * Which pockets the user has picked in the list, and for which purpose. The pockets themselves are in
+ * `services.scans`.
+ */
 export class PocketsBloc extends StateHolder<PocketsState> {
   constructor(readonly services: PocketsServices) {
     super({ exportType: null, pickedIds: [], isBusy: false })
     const { scans, userParts } = services
-    // A pocket may have gone elsewhere since.
+    // Another phone of the user may have changed the pockets since they were loaded.
     void scans.load()
     void userParts.checkOtherDevices()
     this.onClose(
@@ -35,7 +38,7 @@ export class PocketsBloc extends StateHolder<PocketsState> {
     )
   }
 
-  /** In the order in which they were picked. */
+  /** The picked pockets in the order of picking. */
   get pickedPockets(): readonly ScanSummary[] {
     const { ownScans } = this.services.scans.state
     return this.state.pickedIds.flatMap((id) => ownScans.find((scan) => scan.id === id) ?? [])
@@ -56,7 +59,10 @@ export class PocketsBloc extends StateHolder<PocketsState> {
     })
   }
 
-  /** Offers the picked pockets; gives the id of the transfer. When it throws, all is as before. */
+  /**
+   * Offers the picked pockets to another user, and returns the id of the transfer. If it throws, they stay
+   * picked.
+   */
   async transferRequested(): Promise<string> {
     const { api } = this.services
     const exportId = await this.#changeTransfer(() => declareScansExport(api, this.state.pickedIds))
@@ -64,7 +70,7 @@ export class PocketsBloc extends StateHolder<PocketsState> {
     return exportId
   }
 
-  /** Gives false when somebody had accepted the pockets already. */
+  /** Returns false if another user had already accepted the pockets. */
   transferCancelled(exportId: string): Promise<boolean> {
     const { api, scans } = this.services
     return this.#changeTransfer(async () => {
@@ -80,7 +86,8 @@ export class PocketsBloc extends StateHolder<PocketsState> {
       return await request()
     } finally {
       this.emit({ isBusy: false })
-      // Nobody builds from what is being handed over. When it failed, only the answer may have been lost.
+      // Offered pockets no longer count for building ideas. Also sent after an error, because the server may
+      // have made the change although its response was lost.
       this.services.events.send('PartsChanged', {})
     }
   }

@@ -15,10 +15,13 @@ import { exportOrTransfer, receivePockets, showTransfer, cancelTransfer } from '
 import type { PocketsBloc } from './pockets-bloc'
 import styles from './pockets-page.module.css'
 
-/** More pockets than a screen shows have the way to one more at their end too. */
+/** With more pockets than this, the button "Craft pocket" is repeated at the end of the list. */
 const maxPocketsOnScreen = 8
 
-/** The shelf: all pockets, the newest first, and the ways to hand them on. */
+/**
+ * Lists the user's pockets, the highest number first. Here they can also be exported, and transferred to or
+ * received from other users.
+ */
 export function PocketsPage({ page }: { page: PocketsBloc }) {
   const t = useText()
   const navigator = useNavigator()
@@ -43,7 +46,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
           <h1 className="medium-23">{t('My pockets')}</h1>
         </header>
         <div className={styles.actions} inert={isPicking}>
-          {/* The first one is crafted below. */}
+          {/* Without any pockets, the large button below replaces this one. */}
           {!isEmpty && (
             <PrimaryButton
               size="s"

@@ -8,28 +8,34 @@ import {
   PreviewImportScans,
 } from '../operations.generated'
 
-/** What somebody hands over, as its receiver sees it. */
+/** Scans in a transfer, as the recipient sees them. */
 export interface OfferedScans {
   readonly scanCount: number
   readonly partCount: number
-  /** One a scan. */
+  /** One address per scan; empty for a scan without a picture. */
   readonly imageUrls: readonly string[]
 }
 
-/** Offers scans to whoever gets the id that this gives. Until they are accepted they stay with the user. */
+/**
+ * Offers the scans to another user, and returns the id of the transfer. They stay with the sender until the
+ * transfer is accepted.
+ */
 export async function declareScansExport(api: Api, scanIds: readonly string[]): Promise<string> {
   const { declare_scans_export: transfer } = await api.request(DeclareScansExport, { scan_ids: [...scanIds] })
   if (!transfer?.export_id) throw new ApiError('The scans were not offered', 'refused')
   return transfer.export_id
 }
 
-/** Gives whether there was still something to take back. */
+/** Returns false if the transfer had already been accepted or cancelled. */
 export async function cancelScansExport(api: Api, exportId: string): Promise<boolean> {
   const { cancel_scans_export: result } = await api.request(CancelScansExport, { export_id: exportId })
   return (result?.export_scan_count ?? 0) > 0
 }
 
-/** For the page on our site that shows the scans, without the right to take them. */
+/**
+ * Returns the id of a web page that shows the scans. Unlike `exportId`, it doesn't allow anyone to accept
+ * them.
+ */
 export async function fetchExportPreviewId(api: Api, exportId: string): Promise<string> {
   const { preview_id: id } = await api.request(GetPreviewID, { export_id: exportId })
   if (!id) throw new ApiError('The transfer has no preview', 'refused')

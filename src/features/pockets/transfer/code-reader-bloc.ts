@@ -5,17 +5,16 @@ import { type Camera, CameraError, type CameraProblem, openCamera } from '../../
 
 interface CodeReaderState {
   readonly camera: Camera | null
-  /** There is something to see. */
+  /** Whether the camera has delivered its first frame. */
   readonly isReady: boolean
   readonly problem: CameraProblem | null
 }
 
-/** In pixels: fine enough for a code that fills a third of the picture, and quick to search. */
+/** Large enough for a code that fills a third of the picture, and small enough to decode quickly. */
 const frameSizePx = 640
-/** Milliseconds between two looks. */
 const decodeIntervalMs = 100
 
-/** Looks for a QR code through the camera, and gives the end of its text once. */
+/** Reads QR codes with the camera. Calls `onCode` once, with what follows the last "/" of the first link. */
 export class CodeReaderBloc extends StateHolder<CodeReaderState> {
   readonly #newestStart = this.createLatestGuard()
 
@@ -30,7 +29,9 @@ export class CodeReaderBloc extends StateHolder<CodeReaderState> {
     void this.cameraStartRequested()
   }
 
-  /** Also the way on after a failure. */
+  /**
+   * Opens the camera, unless the app is in the background. Also called when the user retries after an error.
+   */
   async cameraStartRequested(): Promise<void> {
     const isNewest = this.#newestStart()
     this.state.camera?.close()
@@ -41,7 +42,7 @@ export class CodeReaderBloc extends StateHolder<CodeReaderState> {
       if (!isNewest()) return camera.close()
       camera.onLost(() => {
         if (!isNewest()) return
-        // There is nothing more to look for in the last picture.
+        // Stops the search for a code, which would go on in the last frame.
         this.#newestStart.invalidate()
         this.emit({ isReady: false, problem: 'busy' })
       })
@@ -68,7 +69,7 @@ async function findCode(camera: Camera, isActive: () => boolean): Promise<string
   return undefined
 }
 
-/** A link ends in what it is about. The decoder throws whenever there is no code in the picture. */
+/** Returns what follows the last "/" of a link. The decoder throws if the frame contains no code. */
 function tryReadCode(decode: () => string): string | undefined {
   try {
     return decode().split('/').at(-1)

@@ -5,7 +5,10 @@ import { getText, useText } from '../../../l10n'
 import { CodeReaderBloc } from './code-reader-bloc'
 import styles from './code-reader.module.css'
 
-/** Reads a QR code with the camera; gives what stands behind its last "/". */
+/**
+ * Reads a QR code with the camera. Returns what follows the last "/" of its link, or undefined if the user
+ * closes the sheet.
+ */
 export async function openCodeReader(services: PickServices<'status'>): Promise<string | undefined> {
   let closeWithCode: (code: string) => void
   const reader = new CodeReaderBloc(services, (code) => closeWithCode(code))

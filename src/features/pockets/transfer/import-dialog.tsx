@@ -8,7 +8,10 @@ import { OfferedScansBloc, type TransferServices } from './offered-scans-bloc'
 
 const openExportIds = new Set<string>()
 
-/** Shows what somebody hands over, and takes it when the user wants it. The same transfer is never shown twice at once. */
+/**
+ * Shows the scans of a transfer, and lets the user accept them. Does nothing if the dialog for this transfer
+ * is already open.
+ */
 export async function openImportDialog(services: TransferServices, exportId: string): Promise<void> {
   if (openExportIds.has(exportId)) return
   openExportIds.add(exportId)
@@ -32,7 +35,7 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
     } catch (error) {
       setAcceptStatus('failed')
       throwUnlessApiError(error)
-      // Somebody else was faster, or they were taken back.
+      // Another user has accepted the scans, or the sender has cancelled the transfer.
       if (error.kind === 'refused') void offered.load()
     }
   }
@@ -100,7 +103,7 @@ function PictureArea({ children }: { children: ReactNode }) {
   return <span className={styles.pictureArea}>{children}</span>
 }
 
-/** Like a hand of cards. */
+/** Shows up to five photos, spread like a hand of cards. */
 function PhotoFan({ photos }: { photos: readonly string[] }) {
   const cards = photos.slice(0, 5)
   return (

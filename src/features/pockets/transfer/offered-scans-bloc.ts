@@ -7,7 +7,10 @@ export type TransferServices = PickServices<'api' | 'events' | 'scans' | 'userPa
 
 const noScans: OfferedScans = { scanCount: 0, partCount: 0, imageUrls: [] }
 
-/** Scans that somebody hands over. There are none once they were taken back or accepted. */
+/**
+ * Scans that another user offers. `scanCount` is 0 once they have been accepted or the transfer was
+ * cancelled.
+ */
 export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
   constructor(
     private readonly services: TransferServices,
@@ -21,17 +24,17 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
     )
   }
 
-  /** Else the camera has read something that has nothing to do with scans. */
+  /** Whether the code has the format of a transfer's id. If not, the camera has read an unrelated QR code. */
   get isValidCode(): boolean {
     return /^[\da-f-]{36}$/i.test(this.exportId)
   }
 
-  /** Whoever has offered them can't take them. */
+  /** Whether the user has offered the scans themselves, and so can't accept them. */
   get isOwn(): boolean {
     return this.exportId in this.services.scans.state.exportGroups
   }
 
-  /** Moves the scans to the user. If it throws, they may be accepted again. */
+  /** Moves the scans to the user. Can be called again after an error. */
   async importAccepted(): Promise<void> {
     const { api, events, userParts } = this.services
     await acceptScansImport(api, this.exportId)

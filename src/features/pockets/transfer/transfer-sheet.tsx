@@ -27,12 +27,11 @@ interface Transfer {
 
 type Services = PickServices<'api' | 'config' | 'events' | 'scans' | 'userParts'>
 
-/** In milliseconds: how often it looks whether the pockets have gone. */
 const pollIntervalMs = 3000
 
 /**
- * Hands pockets over: by holding out the phone, or by sending a link. Closes by itself once somebody has them, and gives
- * whether that is so.
+ * Shows the QR code and the link with which another user accepts the pockets. Closes and returns true as soon
+ * as the transfer has been accepted, or cancelled on another phone.
  */
 export async function openTransferSheet(services: Services, transfer: Transfer): Promise<boolean> {
   const { scans, userParts } = services
@@ -58,7 +57,7 @@ export async function openTransferSheet(services: Services, transfer: Transfer):
 function TransferSheet({ services, exportId, pockets }: Transfer & { services: Services }) {
   const t = useText()
   const { api, config, events } = services
-  // Whoever opens it takes the pockets over.
+  // Another user who opens this link can accept the pockets.
   const link = webUrl(config, 'export', exportId)
   const qrCode = useMemo(
     () => `data:image/svg+xml,${encodeURIComponent(encodeQR(link, 'svg', { ecc: 'low', border: 1 }))}`,
@@ -66,7 +65,7 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
   )
   const bricks = countParts(pockets)
 
-  // Asked for ahead: Safari lets a page copy in the tap itself only.
+  // Loaded in advance, because Safari lets a page copy a link only directly after a tap.
   const preview = useHolder(() => new LoadedBloc(events, () => fetchExportPreviewId(api, exportId)))
 
   const share = async (url: string) => {

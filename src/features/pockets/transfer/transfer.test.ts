@@ -63,7 +63,7 @@ class Status extends StateHolder<{ visibility: 'foreground' | 'background' }> {
   }
 }
 
-/** What a camera sees that is held over a code. */
+/** Returns a camera frame that shows `text` as a QR code. */
 function frameWithCode(text: string) {
   const cells = encodeQR(text, 'raw', { border: 4 })
   const scale = 6
