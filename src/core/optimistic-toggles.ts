@@ -39,7 +39,7 @@ export function toggleMutation<Data, Variables>(
 }
 
 /**
- * Something that the user turns on and off on many objects: likes, follows, saved ideas. All pages share one
+ * A value that the user turns on and off for many objects: likes, follows, saved ideas. All pages share one
  * instance, so a tap shows everywhere immediately, and is reverted everywhere if it can't be saved.
  */
 export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {

@@ -37,16 +37,13 @@ interface AppStatusServices extends PickServices<'config' | 'events'> {
 }
 
 const pollIntervalMs = 180_000
-/**
- * After a lost request, a second one is sent with this delay. If it fails too, the server counts as
- * unreachable.
- */
+/** Delay before the check after a lost request. If both fail, the server counts as unreachable. */
 const firstRetryDelayMs = 500
-/** Maximum delay between further attempts. Each of them doubles it. */
+/** Maximum delay between further checks. Each of them doubles it. */
 const maxRetryDelayMs = 5_000
 /**
  * Delay between the server's response and `ConnectionRestored`, because other requests may still be failing.
- * It doubles, up to the maximum, while the retries fail again.
+ * It doubles, up to the maximum, while the retries keep failing.
  */
 const reconnectDelayMs = { first: 500, max: 60_000 }
 const retryWindowMs = 3_000
