@@ -94,7 +94,7 @@ export class ServerPush implements PushClient {
   }
 }
 
-/** Reads the data of server-sent events. The browser's `EventSource` can't send the user's token. */
+/** Reads the data of server-sent events. The browser's own EventSource can't send the user's token. */
 export async function* readServerSentEvents(stream: ReadableStream<Uint8Array>): AsyncGenerator<string> {
   const reader = stream.getReader()
   const decoder = new TextDecoder()
