@@ -23,10 +23,11 @@ import pile
 import stage
 
 
-def two_tones(a, b, texture, rough=0.6, **inputs):
-    def ground(n):
-        pattern = n.add(texture, Vector=n.place(turn=0.3), **inputs)
-        return n.finish(Base_Color=n.ramp(pattern, (0.3, a), (0.7, b)), Roughness=rough, Specular=0.3)
+def two_tones(first_colour, second_colour, texture, roughness=0.6, **inputs):
+    def ground(nodes):
+        pattern = nodes.add(texture, Vector=nodes.place(turn=0.3), **inputs)
+        colours = nodes.ramp(pattern, (0.3, first_colour), (0.7, second_colour))
+        return nodes.finish(Base_Color=colours, Roughness=roughness, Specular=0.3)
 
     return ground
 
@@ -43,31 +44,32 @@ TABLES = {
 }
 
 
-def photo(light, rng):
+def simulate_phone(linear_image, rng):
     """A phone's picture: its white, its noise, its JPEG."""
-    noise = np.random.default_rng(rng.randrange(1 << 30)).normal(0, 1, light.shape)
-    noise = noise * np.sqrt(np.maximum(light, 0.01)) * rng.uniform(0.004, 0.012)
+    noise = np.random.default_rng(rng.randrange(1 << 30)).normal(0, 1, linear_image.shape)
+    noise = noise * np.sqrt(np.maximum(linear_image, 0.01)) * rng.uniform(0.004, 0.012)
     white = np.array([rng.uniform(0.95, 1.06), 1, rng.uniform(0.93, 1.08)])
-    picture = film.srgb(film.shoulder(np.maximum(light + noise, 0) * white * rng.uniform(0.9, 1.4), 0.78))
+    exposed = np.maximum(linear_image + noise, 0) * white * rng.uniform(0.9, 1.4)
+    picture = film.srgb(film.shoulder(exposed, 0.78))
     picture = Image.fromarray((np.clip(picture, 0, 1) * 255 + 0.5).astype(np.uint8))
     if rng.random() < 0.5:
         picture = picture.filter(ImageFilter.GaussianBlur(rng.uniform(0.3, 0.9)))
-    kept = io.BytesIO()
-    picture.save(kept, 'JPEG', quality=rng.randint(78, 92))
-    return kept.getvalue()
+    buffer = io.BytesIO()
+    picture.save(buffer, 'JPEG', quality=rng.randint(78, 92))
+    return buffer.getvalue()
 
 
-def one(seed, folder):
+def render_pile(seed, folder):
     bpy.ops.wm.read_factory_settings(use_empty=True)
     rng = random.Random(seed)
     colours = list(parts.colours) if seed % 2 else pile.BRIGHT  # every other pile has all 48
-    chosen = pile.choose(rng.choice([20, 35, 50, 70, 95]), rng)
-    pieces = [pile.Piece(number, rng.choice(colours)) for number, _ in chosen]
+    parts_and_colours = pile.choose(rng.choice([20, 35, 50, 70, 95]), rng)
+    pieces = [pile.Piece(number, rng.choice(colours)) for number, _ in parts_and_colours]
     pile.drop(pieces, rng, careful=False)
     table = list(TABLES)[seed % len(TABLES)]
     stage.sheet('ground', TABLES[table](materials.Nodes('ground ' + table)), 1200)
     camera = pile.aim(pieces, rng)
-    high = camera.location.z
+    camera_height = camera.location.z
     if rng.random() < 0.35:
         tint = 1, rng.uniform(0.76, 0.9), rng.uniform(0.5, 0.75)
     else:
@@ -77,12 +79,12 @@ def one(seed, folder):
     if rng.random() < 0.4:
         strengths.append(rng.uniform(0.4, 0.9))
     for strength in strengths:
-        turn, size = rng.uniform(0, math.tau), 1.3 * high * rng.uniform(0.15, 1.2)
-        way = math.cos(turn), math.sin(turn), rng.uniform(0.6, 1.8)
-        stage.window(way, 3 * high, (size, size), strength, tint)
-    light, shown = film.expose(1200, 1600, 12)
-    (folder / f'{seed}.jpg').write_bytes(photo(light[..., :3], rng))
-    truth = pile.boxes(pieces, camera, shown)
+        direction, size = rng.uniform(0, math.tau), 1.3 * camera_height * rng.uniform(0.15, 1.2)
+        towards_window = math.cos(direction), math.sin(direction), rng.uniform(0.6, 1.8)
+        stage.window(towards_window, 3 * camera_height, (size, size), strength, tint)
+    linear_image, piece_ids = film.expose(1200, 1600, 12)
+    (folder / f'{seed}.jpg').write_bytes(simulate_phone(linear_image[..., :3], rng))
+    truth = pile.boxes(pieces, camera, piece_ids)
     rows = [{name: row[name] for name in ('part', 'colour', 'box', 'visible')} for row in truth]
     (folder / f'{seed}.json').write_text(json.dumps({'table': table, 'pieces': rows}, separators=(',', ':')))
 
@@ -93,5 +95,5 @@ if __name__ == '__main__':
     folder.mkdir(parents=True, exist_ok=True)
     for seed in range(int(first), int(last)):
         start = time.time()
-        one(seed, folder)
+        render_pile(seed, folder)
         print(seed, round(time.time() - start), 's', flush=True)

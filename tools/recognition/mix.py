@@ -11,12 +11,12 @@ import train
 
 if __name__ == '__main__':
     former, new = map(torch.load, sys.argv[1:3])
-    seen, net, best = train.unseen(), train.NETS['namer'](), -1
-    print(len(seen.parts), 'pieces')
+    pieces, network, best = train.holdout_pieces(), train.NETWORKS['namer'](), -1
+    print(len(pieces.parts), 'pieces')
     for share in (0, 0.25, 0.5, 0.75, 1):
-        net.load_state_dict({name: former[name] * (1 - share) + new[name] * share for name in former})
-        figures = train.test_namer(net, seen)
+        network.load_state_dict({name: former[name] * (1 - share) + new[name] * share for name in former})
+        figures = train.evaluate_namer(network, pieces)
         print(f'{share:.0%} of the new one', figures, flush=True)
         if figures['first'] > best:
             best = figures['first']
-            torch.save(net.state_dict(), sys.argv[3])
+            torch.save(network.state_dict(), sys.argv[3])

@@ -12,30 +12,30 @@ from onnx import load, numpy_helper
 
 sys.dont_write_bytecode = True
 import train
-from export import OUT
+from export import OUTPUT_FOLDER
 
 
-def read(kind):
+def read_exported(kind):
     """The network as it was written: its norms leave everything as it comes."""
-    graph = load(str(OUT / f'{kind}.onnx')).graph
-    written = {
+    graph = load(str(OUTPUT_FOLDER / f'{kind}.onnx')).graph
+    exported = {
         tensor.name.replace('net.', '', 1).replace('.kept', '.weight'): numpy_helper.to_array(tensor).copy()
         for tensor in graph.initializer
     }
-    net = train.NETS[kind]()
+    net = train.NETWORKS[kind]()
     for name, value in net.state_dict().items():
         if name.endswith(('norm.weight', 'running_var')):
             value.fill_(1)
         elif name.endswith('norm.bias'):
-            value.copy_(torch.from_numpy(written[name.replace('norm', 'conv')]))
+            value.copy_(torch.from_numpy(exported[name.replace('norm', 'conv')]))
         elif not name.endswith(('running_mean', 'num_batches_tracked')):
-            value.copy_(torch.from_numpy(written[name].astype('f')))
+            value.copy_(torch.from_numpy(exported[name].astype('f')))
     return net.eval()
 
 
-def settle(norm, given):
+def calibrate_norm(norm, inputs):
     """Lets a norm know what is usual here. What comes out stays as it is, and does so while the network learns."""
-    mean, var = given[0].mean((0, 2, 3)), given[0].var((0, 2, 3), unbiased=False)
+    mean, var = inputs[0].mean((0, 2, 3)), inputs[0].var((0, 2, 3), unbiased=False)
     norm.bias.data += mean
     norm.weight.data = (var + norm.eps).sqrt()
     norm.running_mean.copy_(mean)
@@ -44,16 +44,18 @@ def settle(norm, given):
 
 if __name__ == '__main__':
     kind, out = sys.argv[1:]
-    net, rng = read(kind), np.random.default_rng(1)
+    net, rng = read_exported(kind), np.random.default_rng(1)
     if kind == 'finder':
-        given = [next(train.finder_batches(rng, 16))[0]]
+        inputs = [next(train.finder_batches(rng, 16))[0]]
     else:
-        some = [row for path in train.pictures()[:20] for row in train.seen_pieces(path, rng, type(net))]
-        seen = train.Seen(*(torch.from_numpy(np.stack(each)) for each in zip(*some)))
-        given = train.prepared(seen)[: 2 if kind == 'namer' else 1]
-    for part in net.modules():
-        if isinstance(part, nn.BatchNorm2d):
-            part.register_forward_pre_hook(settle)
+        samples = [
+            row for path in train.photo_paths()[:20] for row in train.piece_samples(path, rng, type(net))
+        ]
+        pieces = train.PieceBatch(*(torch.from_numpy(np.stack(each)) for each in zip(*samples)))
+        inputs = train.prepare_batch(pieces)[: 2 if kind == 'namer' else 1]
+    for module in net.modules():
+        if isinstance(module, nn.BatchNorm2d):
+            module.register_forward_pre_hook(calibrate_norm)
     with torch.no_grad():
-        net(*given)
+        net(*inputs)
     torch.save(net.state_dict(), out)

@@ -7,52 +7,53 @@ import cv2
 import numpy as np
 
 import train
-from scenes import CLEAR, HEIGHT, LINEAR, PIECE, WIDTH
+from scenes import IS_TRANSPARENT, HEIGHT, LINEAR_RGB, PIECE_DTYPE, WIDTH
 
 TABLE = np.array([20, 20, 20])
 
 
-def photo(path):
+def write_photo(path):
     """Flat bricks on a dark table, each in its colour; gives them as they are in the picture."""
-    colours = [i for i in range(len(LINEAR)) if not CLEAR[i] and LINEAR[i].min() > 0.1][:12]
-    picture, rows = np.full((HEIGHT, WIDTH, 3), TABLE, 'u1'), np.zeros(len(colours), PIECE)
+    colours = [i for i in range(len(LINEAR_RGB)) if not IS_TRANSPARENT[i] and LINEAR_RGB[i].min() > 0.1][:12]
+    picture, rows = np.full((HEIGHT, WIDTH, 3), TABLE, 'u1'), np.zeros(len(colours), PIECE_DTYPE)
     for i, (row, colour) in enumerate(zip(rows, colours)):
-        middle, degrees = (200 + 400 * (i % 3), 200 + 400 * (i // 3)), 25 * i - 80
-        corners = cv2.boxPoints((middle, (240, 80), degrees))
-        shade = (255 * LINEAR[colour] ** (1 / 2.2)).tolist()
-        cv2.fillConvexPoly(picture, corners.round().astype('i'), shade)
+        centre, degrees = (200 + 400 * (i % 3), 200 + 400 * (i // 3)), 25 * i - 80
+        corners = cv2.boxPoints((centre, (240, 80), degrees))
+        pixel_colour = (255 * LINEAR_RGB[colour] ** (1 / 2.2)).tolist()
+        cv2.fillConvexPoly(picture, corners.round().astype('i'), pixel_colour)
         row['colour'], row['visible'], row['box'] = colour, 1, (*corners.min(0), *corners.max(0))
         row['length'], row['breadth'], row['angle'], row['pitch'] = 240, 80, math.radians(degrees), 40
     cv2.imwrite(path + '.jpg', picture[..., ::-1], [1, 95])
     np.save(path + '.npy', rows)
 
 
-def shows(window, x, y):
+def is_brick_at(crop, x, y):
     """Whether a brick lies there; None outside the window."""
     x, y = round(x), round(y)
-    if not (2 <= x < train.WINDOW - 2 and 2 <= y < train.WINDOW - 2):
+    if not (2 <= x < train.CROP_SIZE - 2 and 2 <= y < train.CROP_SIZE - 2):
         return None
-    return window.picture[y, x].min() > 60
+    return crop.picture[y, x].min() > 60
 
 
 with tempfile.TemporaryDirectory() as folder:
-    photo(folder + '/1')
-    rng, seen = np.random.default_rng(1), 0
+    write_photo(folder + '/1')
+    rng, checked = np.random.default_rng(1), 0
     for _ in range(60):
-        window = train.window(folder + '/1', rng)
-        for (left, top, right, bottom), angle, (length, breadth, _) in zip(*window[1:4]):
-            x, y, along, across = (left + right) / 2, (top + bottom) / 2, length / 2, breadth / 2
-            for off, is_brick in ((-5, True), (5, False)):  # pixels beyond each of its four edges
-                for way, reach in (
-                    (0, along),
-                    (math.pi, along),
-                    (math.pi / 2, across),
-                    (-math.pi / 2, across),
+        crop = train.random_crop(folder + '/1', rng)
+        for (left, top, right, bottom), angle, (length, breadth, _) in zip(*crop[1:4]):
+            x, y, half_length, half_breadth = (left + right) / 2, (top + bottom) / 2, length / 2, breadth / 2
+            for offset, is_brick in ((-5, True), (5, False)):  # pixels beyond each of its four edges
+                for side_angle, side_distance in (
+                    (0, half_length),
+                    (math.pi, half_length),
+                    (math.pi / 2, half_breadth),
+                    (-math.pi / 2, half_breadth),
                 ):
-                    far = reach + off
-                    spot = x + far * math.cos(angle + way), y + far * math.sin(angle + way)
-                    shown = shows(window, *spot)
-                    assert shown in (None, is_brick), f'{spot} of a brick at {x}, {y}'
-                    seen += shown is not None
-    assert seen > 1000, 'hardly a brick was seen'
-print(f'{seen} places are as they should be')
+                    distance = side_distance + offset
+                    point_x = x + distance * math.cos(angle + side_angle)
+                    point_y = y + distance * math.sin(angle + side_angle)
+                    result = is_brick_at(crop, point_x, point_y)
+                    assert result in (None, is_brick), f'{point_x}, {point_y} of a brick at {x}, {y}'
+                    checked += result is not None
+    assert checked > 1000, 'hardly a brick was seen'
+print(f'{checked} places are as they should be')
