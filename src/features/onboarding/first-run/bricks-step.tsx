@@ -1,10 +1,10 @@
 import { Appear, AppImage, Icon, MascotHead, Pressable, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
-import styles from './hand.module.css'
+import styles from './bricks-step.module.css'
 import friends from './pictures/friends.webp'
 
 /** It looks at the picture above it. */
-const waiting = { intro: ['look_up'], loop: [2400, 'blink', 1800, 'look_up'] } as const
+const mascotAnimation = { intro: ['look_up'], loop: [2400, 'blink', 1800, 'look_up'] } as const
 
 interface BricksStepProps {
   onBack: () => void
@@ -14,18 +14,18 @@ interface BricksStepProps {
 /** The last step: bricks on the floor, or ours. The picture says what comes of them. */
 export function BricksStep({ onBack, onChosen }: BricksStepProps) {
   const t = useText()
-  const [call, question] = t('Now let’s build something!\nDo you have any parts on hand?').split('\n')
+  const [title, question] = t('Now let’s build something!\nDo you have any parts on hand?').split('\n')
 
   return (
     <section className={styles.page}>
       <div className={styles.picture}>
-        <AppImage src={friends} alt="" fit="cover" className={styles.friends} />
-        <Pressable className={styles.step} aria-label={`${t('Back')}, 3/3`} onClick={onBack}>
+        <AppImage src={friends} alt="" fit="cover" className={styles.photo} />
+        <Pressable className={styles.backButton} aria-label={`${t('Back')}, 3/3`} onClick={onBack}>
           <Icon name="back-m" size={20} />
           3/3
         </Pressable>
       </div>
-      <MascotHead title={call!} text={question} mascot={waiting} />
+      <MascotHead title={title!} text={question} mascot={mascotAnimation} />
       <Appear delayMs={700} className={styles.buttons}>
         <PrimaryButton wide icon="single-data-source" onClick={() => onChosen('own')}>
           {t('Yes! Let’s scan')}

@@ -19,7 +19,7 @@ function openFirstRun(stored?: Record<string, string>) {
   return { ...services, remoteConfig, workshopModeChanged, open }
 }
 
-it('goes on where the app was closed, and is over for good though the answers could not be saved', () => {
+it('continues at the step where the app was closed, and never starts again, even if saving the answers fails', () => {
   const { open, mockOperation, requestsOf, preferences } = openFirstRun()
   mockOperation(SavePollResult, failOffline)
   open().nextTapped()
@@ -31,16 +31,16 @@ it('goes on where the app was closed, and is over for good though the answers co
   expect(firstRun.state.genres).toEqual(names.slice(0, 8))
   for (const name of names.slice(2, 8)) firstRun.genreToggled(name)
   firstRun.genresChosen()
-  const last = open()
-  last.bricksChosen('demo')
-  expect(last.state.isDone).toBe(true)
+  const reopened = open()
+  reopened.bricksChosen('demo')
+  expect(reopened.state.isDone).toBe(true)
   expect(preferences.get(onboardingFinishedPreference)).toBe(true)
   expect(requestsOf(SavePollResult).map(({ poll_result }) => JSON.parse(poll_result))).toEqual([
     { first_answer: null, second_answer: null, selected_categories: ['Ships', 'Plants'] },
   ])
 })
 
-it('asks for the way to build where an experiment wants it, though that became known during the film', () => {
+it('asks for the scan mode if an experiment says so, even if its settings arrive during the first step', () => {
   const { open, mockOperation, remoteConfig, tracked, workshopModeChanged } = openFirstRun()
   mockOperation(SavePollResult, failOffline)
   const firstRun = open()

@@ -47,7 +47,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
       isDone: false,
     })
     this.#log('onboarding_shown')
-    this.#stepShown()
+    this.#logStep()
   }
 
   nextTapped(): void {
@@ -59,8 +59,8 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
   }
 
   genreToggled(genre: GenreName): void {
-    const old = this.state.genres
-    const genres = old.includes(genre) ? old.filter((other) => other !== genre) : [...old, genre]
+    const chosen = this.state.genres
+    const genres = chosen.includes(genre) ? chosen.filter((other) => other !== genre) : [...chosen, genre]
     if (genres.length > maxGenres) return
     this.services.preferences.set(genresPreference, genres)
     this.emit({ genres })
@@ -95,7 +95,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
     this.services.preferences.set(stepPreference, step)
     // A new user's experiments may have come during the film.
     this.emit(step === 2 ? { step, asksForMode: this.services.remoteConfig.isFirstGameEnabled } : { step })
-    this.#stepShown()
+    this.#logStep()
   }
 
   /** It never starts again, whatever becomes of the answers. */
@@ -115,7 +115,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
     this.emit({ isDone: true })
   }
 
-  #stepShown(): void {
+  #logStep(): void {
     if (this.state.step === 2)
       this.#log(this.state.asksForMode ? 'onboarding_fork_screen_shown' : 'onboarding_categories_shown')
     if (this.state.step === 3) this.#log('onboarding_parts_on_hand_shown')

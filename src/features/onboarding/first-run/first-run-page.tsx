@@ -6,7 +6,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import { MotionToken, prefersReducedMotion, TapGuard } from '../../../design-system'
 import { setStatusBar } from '../../../platform/screen'
 import { openDeveloperMenu, enterAccessCode } from '../../developer'
-import { brickPictures, openFirstScan } from './first-scan'
+import { brickPictureUrls, openFirstScan } from './first-scan'
 import { FirstRunBloc } from './first-run-bloc'
 import styles from './first-run-page.module.css'
 import { genres } from './genres'
@@ -17,7 +17,11 @@ import { ModeStep } from './mode-step'
 import { WelcomeStep } from './welcome-step'
 
 /** Of the steps after the film, in their order. */
-const nextPictures = [...Object.values(genres).map(({ picture }) => picture), friends, ...brickPictures]
+const preloadedPictures = [
+  ...Object.values(genres).map(({ picture }) => picture),
+  friends,
+  ...brickPictureUrls,
+]
 
 interface FirstRunPageProps {
   services: AppServices
@@ -33,30 +37,33 @@ export default function FirstRunPage({ services, hasLink, isVisible }: FirstRunP
   const [firstRun] = useState(() => new FirstRunBloc(services))
   const { step, asksForMode, isDone } = useStateOf(firstRun)
   const page = useRef<HTMLDivElement>(null)
-  const bricks = useRef<'own' | 'demo'>(undefined)
+  const chosenBricks = useRef<'own' | 'demo'>(undefined)
 
   useEffect(() => setStatusBar('#fff'), [])
   // They come while the film is watched.
   useEffect(() => {
-    if (isVisible) for (const picture of nextPictures) new Image().src = picture
+    if (isVisible) for (const picture of preloadedPictures) new Image().src = picture
   }, [isVisible])
   useBackHandler(step > 1 && !isDone && step, () => firstRun.backTapped(), step - 1)
-  const leave = useEffectEvent(() => {
+  const finish = useEffectEvent(() => {
     // Whoever comes for something else needs no advice on scanning.
-    const isFree = !hasLink && currentPage(navigator.state).descriptor.name === '/workshop'
+    const canOfferScan = !hasLink && currentPage(navigator.state).descriptor.name === '/workshop'
     firstRun.pageClosed()
-    if (bricks.current && isFree) void openFirstScan(services, bricks.current)
+    if (chosenBricks.current && canOfferScan) void openFirstScan(services, chosenBricks.current)
   })
   useEffect(() => {
     if (!isDone) return
-    if (prefersReducedMotion() || !page.current) return leave()
-    const slide = page.current.animate({ translate: '0 100%' }, { ...MotionToken.medium, fill: 'forwards' })
-    const slidAway = () => leave()
-    slide.addEventListener('finish', slidAway)
-    return () => slide.removeEventListener('finish', slidAway)
+    if (prefersReducedMotion() || !page.current) return finish()
+    const slideOut = page.current.animate(
+      { translate: '0 100%' },
+      { ...MotionToken.medium, fill: 'forwards' },
+    )
+    const handleSlidOut = () => finish()
+    slideOut.addEventListener('finish', handleSlidOut)
+    return () => slideOut.removeEventListener('finish', handleSlidOut)
   }, [isDone])
 
-  const openTools = async () => {
+  const openDeveloperPage = async () => {
     if (await enterAccessCode()) void navigator.push('/devConfigScreen', {})
   }
 
@@ -66,9 +73,9 @@ export default function FirstRunPage({ services, hasLink, isVisible }: FirstRunP
         {step === 1 && (
           <WelcomeStep
             firstRun={firstRun}
-            hasFilm={isVisible}
-            onTools={() => void openDeveloperMenu(services)}
-            onToolsByCode={() => void openTools()}
+            hasVideo={isVisible}
+            onDeveloperMenu={() => void openDeveloperMenu(services)}
+            onAccessCode={() => void openDeveloperPage()}
           />
         )}
         {step === 2 && (asksForMode ? <ModeStep firstRun={firstRun} /> : <GenresStep firstRun={firstRun} />)}
@@ -76,7 +83,7 @@ export default function FirstRunPage({ services, hasLink, isVisible }: FirstRunP
           <BricksStep
             onBack={() => firstRun.backTapped()}
             onChosen={(chosen) => {
-              bricks.current = chosen
+              chosenBricks.current = chosen
               firstRun.bricksChosen(chosen)
             }}
           />

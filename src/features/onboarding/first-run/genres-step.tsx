@@ -3,9 +3,9 @@ import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, Icon, mascotSteps, Pressable, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { FirstRunBloc } from './first-run-bloc'
-import { FirstRunFrame } from './frame'
+import { FirstRunFrame } from './first-run-frame'
 import { type GenreName, genres } from './genres'
-import styles from './genres.module.css'
+import styles from './genres-step.module.css'
 
 /** What does the user like to build? Each tap gives a picture its colour. */
 export function GenresStep({ firstRun }: { firstRun: FirstRunBloc }) {
@@ -38,9 +38,9 @@ export function GenresStep({ firstRun }: { firstRun: FirstRunBloc }) {
               style={{ '--colour': colour } as CSSProperties}
               onClick={() => firstRun.genreToggled(name)}
             >
-              <span className={styles.ground}>
+              <span className={styles.tile}>
                 <AppImage src={picture} alt="" className={styles.picture} />
-                <span className={styles.mark}>
+                <span className={styles.checkmark}>
                   <Icon name="checkmark-xs" size={14} />
                 </span>
               </span>

@@ -4,11 +4,11 @@ import { AppImage, mascotSteps, Pressable, PrimaryButton, ScanFrame } from '../.
 import { type Text, useText } from '../../../l10n'
 import { PartsSourceIcon, sourceTitles } from '../../parts-source'
 import type { FirstRunBloc } from './first-run-bloc'
-import { FirstRunFrame } from './frame'
-import handful from './pictures/bag.webp'
-import pile from './pictures/pile.webp'
-import castle from './pictures/two-tower-castle.webp'
-import styles from './ways.module.css'
+import { FirstRunFrame } from './first-run-frame'
+import bagPhoto from './pictures/bag.webp'
+import pilePhoto from './pictures/pile.webp'
+import castlePicture from './pictures/two-tower-castle.webp'
+import styles from './mode-step.module.css'
 
 interface ModeOption {
   readonly mode: ScanMode
@@ -23,14 +23,14 @@ const modeOptions: readonly ModeOption[] = [
     text: 'Lay, scan, build. A fast way to\u00a0create fun little builds',
     picture: (
       <ScanFrame fine gap={5} radius={16} className={styles.scan}>
-        <AppImage src={pile} alt="" fit="cover" />
+        <AppImage src={pilePhoto} alt="" fit="cover" />
       </ScanFrame>
     ),
   },
   {
     mode: 'collection',
     text: 'Keep track of sets you own or rebuild them into something new',
-    picture: <AppImage src={castle} alt="" className={styles.set} />,
+    picture: <AppImage src={castlePicture} alt="" className={styles.set} />,
   },
   {
     mode: 'multiscan',
@@ -38,7 +38,7 @@ const modeOptions: readonly ModeOption[] = [
     badge: 'Best for big builds',
     picture: (
       <span className={styles.bag}>
-        <AppImage src={handful} alt="" fit="cover" />
+        <AppImage src={bagPhoto} alt="" fit="cover" />
         <span className={styles.number}>1</span>
       </span>
     ),
@@ -65,19 +65,19 @@ export function ModeStep({ firstRun }: { firstRun: FirstRunBloc }) {
         </PrimaryButton>
       }
     >
-      <div className={styles.ways}>
+      <div className={styles.options}>
         {modeOptions.map(({ mode, text, badge, picture }) => (
           <Pressable
             key={mode}
             aria-pressed={mode === chosen}
-            className={styles.way}
+            className={styles.option}
             onClick={() => setChosen(mode)}
           >
             <span className={styles.picture}>
               {picture}
-              <PartsSourceIcon mode={mode} size={28} className={styles.icon} />
+              <PartsSourceIcon mode={mode} size={28} className={styles.modeIcon} />
             </span>
-            <span className={styles.words}>
+            <span className={styles.texts}>
               <span className={styles.title}>{t(sourceTitles[mode])}</span>
               <span className={styles.text}>{t(text)}</span>
               {badge && <span className={styles.badge}>{t(badge)}</span>}

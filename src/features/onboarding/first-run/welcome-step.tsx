@@ -12,17 +12,17 @@ import {
 import { useText } from '../../../l10n'
 import { isIosHomeScreenApp } from '../../../platform/device'
 import type { FirstRunBloc } from './first-run-bloc'
-import { FirstRunFrame } from './frame'
+import { FirstRunFrame } from './first-run-frame'
 import mp4 from './media/welcome.mp4'
 import webm from './media/welcome.webm'
-import still from './media/welcome.webp'
-import styles from './welcome.module.css'
+import poster from './media/welcome.webp'
+import styles from './welcome-step.module.css'
 
-const film = [webm, mp4]
-const filmMs = 12_000
+const videoSources = [webm, mp4]
+const videoDurationMs = 12_000
 
 /** The mascot jumps onto the film and follows what happens on its table. */
-const watching = {
+const mascotAnimation = {
   intro: ['jump_02_middle', 'jump_03_end', 'scan_01_start'],
   loop: ['scan_02_idle', 400, 'look_down', 1200],
 } as const
@@ -30,17 +30,17 @@ const watching = {
 interface WelcomeStepProps {
   firstRun: FirstRunBloc
   /** Until then there is its first picture. */
-  hasFilm: boolean
+  hasVideo: boolean
   /** For testers, who know where to tap. */
-  onTools: () => void
-  onToolsByCode: () => void
+  onDeveloperMenu: () => void
+  onAccessCode: () => void
 }
 
 /** Lay, scan, build: twelve seconds that need no words. */
-export function WelcomeStep({ firstRun, hasFilm, onTools, onToolsByCode }: WelcomeStepProps) {
+export function WelcomeStep({ firstRun, hasVideo, onDeveloperMenu, onAccessCode }: WelcomeStepProps) {
   const t = useText()
-  const place = useRef<HTMLDivElement>(null)
-  const [isLarge, setLarge] = useState(false)
+  const smallVideo = useRef<HTMLDivElement>(null)
+  const [isFullScreen, setFullScreen] = useState(false)
   return (
     <>
       <FirstRunFrame
@@ -50,51 +50,62 @@ export function WelcomeStep({ firstRun, hasFilm, onTools, onToolsByCode }: Welco
           isIosHomeScreenApp() &&
           t('Signed in before? Do so again in your profile, and all your things are back')
         }
-        mascot={watching}
+        mascot={mascotAnimation}
         button={
           <PrimaryButton wide onClick={() => firstRun.nextTapped()}>
             {t('Next')}
           </PrimaryButton>
         }
       >
-        <div ref={place} className={styles.place}>
+        <div ref={smallVideo} className={styles.videoArea}>
           <Video
-            sources={hasFilm ? film : []}
+            sources={hasVideo ? videoSources : []}
             ratio={2 / 3}
-            poster={still}
+            poster={poster}
             label={t('How to scan bricks')}
-            className={styles.film}
-            onExpand={() => setLarge(true)}
+            className={styles.video}
+            onExpand={() => setFullScreen(true)}
           />
         </div>
       </FirstRunFrame>
-      <HiddenTapArea requiredTaps={10} testId="firstRunTools" className={styles.left} onUnlock={onTools} />
+      <HiddenTapArea
+        requiredTaps={10}
+        testId="firstRunTools"
+        className={styles.topLeft}
+        onUnlock={onDeveloperMenu}
+      />
       <HiddenTapArea
         requiredTaps={10}
         testId="firstRunToolsByCode"
-        className={styles.right}
-        onUnlock={onToolsByCode}
+        className={styles.topRight}
+        onUnlock={onAccessCode}
       />
-      {isLarge && <LargeFilm from={place} onClose={() => setLarge(false)} />}
+      {isFullScreen && <FullScreenVideo smallVideo={smallVideo} onClose={() => setFullScreen(false)} />}
     </>
   )
 }
 
 /** Grows out of the small one, and closes at its end. */
-function LargeFilm({ from, onClose }: { from: RefObject<HTMLElement | null>; onClose: () => void }) {
+function FullScreenVideo({
+  smallVideo,
+  onClose,
+}: {
+  smallVideo: RefObject<HTMLElement | null>
+  onClose: () => void
+}) {
   const t = useText()
-  const view = useRef<HTMLDialogElement>(null)
+  const dialog = useRef<HTMLDialogElement>(null)
   useBackHandler(true, onClose)
   useEffect(() => {
-    const [large, small] = [view.current, from.current]
+    const [large, small] = [dialog.current, smallVideo.current]
     if (!large || !small || prefersReducedMotion()) return
-    const end = large.getBoundingClientRect()
-    const start = small.getBoundingClientRect()
+    const largeRect = large.getBoundingClientRect()
+    const smallRect = small.getBoundingClientRect()
     const inset = [
-      start.top - end.top,
-      end.right - start.right,
-      end.bottom - start.bottom,
-      start.left - end.left,
+      smallRect.top - largeRect.top,
+      largeRect.right - smallRect.right,
+      largeRect.bottom - smallRect.bottom,
+      smallRect.left - largeRect.left,
     ]
     large.animate(
       [
@@ -103,19 +114,19 @@ function LargeFilm({ from, onClose }: { from: RefObject<HTMLElement | null>; onC
       ],
       MotionToken.short,
     )
-  }, [from])
+  }, [smallVideo])
   return (
-    <dialog open ref={view} className={styles.large} aria-modal aria-label={t('How to scan bricks')}>
+    <dialog open ref={dialog} className={styles.fullScreen} aria-modal aria-label={t('How to scan bricks')}>
       <Video
-        sources={film}
+        sources={videoSources}
         ratio={2 / 3}
-        poster={still}
+        poster={poster}
         label={t('How to scan bricks')}
-        className={styles.largeFilm}
+        className={styles.largeVideo}
         onEnd={onClose}
       />
       <div className={styles.bar}>
-        <StepProgress current={0} count={1} durationMs={filmMs} />
+        <StepProgress current={0} count={1} durationMs={videoDurationMs} />
         <FrostedButton autoFocus icon="close-m" label={t('Close')} onClick={onClose} />
       </div>
     </dialog>

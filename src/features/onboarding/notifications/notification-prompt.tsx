@@ -33,20 +33,20 @@ export async function openNotificationPrompt({ push }: PickServices<'push'>): Pr
 function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClose: () => void }) {
   const t = useText()
   const title = t('Want to know who likes your build?')
-  const ago = new Intl.RelativeTimeFormat(useLanguage(), { numeric: 'auto', style: 'short' })
-  const news = [
+  const relativeTime = new Intl.RelativeTimeFormat(useLanguage(), { numeric: 'auto', style: 'short' })
+  const examples = [
     {
-      face: '/pictures/people/otto_and_dad.webp',
+      avatar: '/pictures/people/otto_and_dad.webp',
       name: '@otto_and_dad',
       text: t('liked your photo'),
       picture: build,
-      time: ago.format(0, 'second'),
+      time: relativeTime.format(0, 'second'),
     },
     {
-      face: '/pictures/people/mira-builds.webp',
+      avatar: '/pictures/people/mira-builds.webp',
       name: '@mira.builds',
       text: t('started following you'),
-      time: ago.format(-5, 'minute'),
+      time: relativeTime.format(-5, 'minute'),
     },
   ]
   return (
@@ -58,7 +58,7 @@ function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClo
       className={styles.page}
       data-testid="notificationPrompt"
     >
-      <header className={styles.top}>
+      <header className={styles.header}>
         <span>Stavlin</span>
         <Pressable className={styles.skip} onClick={onClose}>
           {t('Not now')}
@@ -67,29 +67,29 @@ function NotificationPrompt({ onWanted, onClose }: { onWanted: () => void; onClo
       <Appear>
         <h1 className={styles.title}>{title}</h1>
       </Appear>
-      <div className={styles.place}>
+      <div className={styles.preview}>
         <img src={build} alt="" className={styles.photo} />
-        <div className={styles.news}>
-          {news.map(({ face, name, text, picture, time }, index) => (
-            <Appear key={name} delayMs={500 + index * 400} className={styles.item}>
-              <span className={styles.face}>
-                <AppImage src={face} alt="" fit="cover" />
-                <span className={styles.from}>
+        <div className={styles.notifications}>
+          {examples.map(({ avatar, name, text, picture, time }, index) => (
+            <Appear key={name} delayMs={500 + index * 400} className={styles.notification}>
+              <span className={styles.avatar}>
+                <AppImage src={avatar} alt="" fit="cover" />
+                <span className={styles.mascot}>
                   <Mascot size={20} />
                 </span>
               </span>
-              <span className={styles.words}>
+              <span className={styles.texts}>
                 <b>{name}</b>{' '}
-                <span className={styles.said}>
+                <span className={styles.activity}>
                   {text} <span className={styles.time}>· {time}</span>
                 </span>
               </span>
-              {picture && <AppImage src={picture} alt="" fit="cover" className={styles.thumb} />}
+              {picture && <AppImage src={picture} alt="" fit="cover" className={styles.thumbnail} />}
             </Appear>
           ))}
         </div>
       </div>
-      <footer className={styles.bottom}>
+      <footer className={styles.footer}>
         <PrimaryButton wide onClick={onWanted}>
           {t('Yes, turn them on')}
         </PrimaryButton>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { Appear, Icon, MascotHead, type MascotStep, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
-import styles from './frame.module.css'
+import styles from './first-run-frame.module.css'
 
 interface FirstRunFrameProps {
   /** Counted from 1. */
@@ -22,15 +22,15 @@ export function FirstRunFrame({ step, title, text, onBack, mascot, button, child
   return (
     <section className={styles.page}>
       {onBack ? (
-        <Pressable className={styles.step} aria-label={`${t('Back')}, ${step}/3`} onClick={onBack}>
+        <Pressable className={styles.stepNumber} aria-label={`${t('Back')}, ${step}/3`} onClick={onBack}>
           <Icon name="back-m" size={20} />
           {step}/3
         </Pressable>
       ) : (
-        <p className={styles.step}>{step}/3</p>
+        <p className={styles.stepNumber}>{step}/3</p>
       )}
       <MascotHead title={title} text={text} mascot={mascot} />
-      <Appear delayMs={650} className={styles.main}>
+      <Appear delayMs={650} className={styles.content}>
         {children}
       </Appear>
       <Appear delayMs={1050} className={styles.button}>
