@@ -3,7 +3,7 @@ import { useText } from '../../../l10n'
 import styles from './bricks-step.module.css'
 import friends from './pictures/friends.webp'
 
-/** It looks at the picture above it. */
+/** The mascot looks up at the photo. */
 const mascotAnimation = { intro: ['look_up'], loop: [2400, 'blink', 1800, 'look_up'] } as const
 
 interface BricksStepProps {
@@ -11,7 +11,7 @@ interface BricksStepProps {
   onChosen: (bricks: 'own' | 'demo') => void
 }
 
-/** The last step: bricks on the floor, or ours. The picture says what comes of them. */
+/** Last step: lets the user choose between scanning their own bricks and trying the demo. */
 export function BricksStep({ onBack, onChosen }: BricksStepProps) {
   const t = useText()
   const [title, question] = t('Now let’s build something!\nDo you have any parts on hand?').split('\n')

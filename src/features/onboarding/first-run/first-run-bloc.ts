@@ -7,22 +7,22 @@ import { getText } from '../../../l10n'
 import { SavePollResult } from '../operations.generated'
 import { type GenreName, genres } from './genres'
 
-/** A film, a question, and bricks: ours or one's own. */
+/** 1: a video; 2: what the user likes to build, or the scan mode; 3: own bricks or the demo. */
 type FirstRunStep = 1 | 2 | 3
 
 interface FirstRunState {
   readonly step: FirstRunStep
-  /** Whether the second step asks for a way to build; else it asks what the user likes. */
+  /** Whether the second step asks for the scan mode. Otherwise it asks what the user likes to build. */
   readonly asksForMode: boolean
   /** What the user likes to build, in the order of choosing. */
   readonly genres: readonly GenreName[]
-  /** The last step is done: the page leaves. */
+  /** Whether the last step is finished. The page then slides out. */
   readonly isDone: boolean
 }
 
 const maxGenres = 8
 
-/** Who closes the app in the middle goes on there, with what they have chosen. */
+/** If the app is closed during the first run, the next start continues with the saved step and genres. */
 const stepPreference: Preference<FirstRunStep> = {
   key: 'firstRunStepKey',
   fallback: 1,
@@ -37,7 +37,7 @@ const genresPreference: Preference<readonly GenreName[]> = {
 
 type Services = PickServices<'api' | 'analytics' | 'preferences' | 'remoteConfig' | 'settings' | 'userParts'>
 
-/** Leads somebody new to their bricks in three steps. */
+/** State of the first run, which introduces new users to the app in three steps. */
 export class FirstRunBloc extends StateHolder<FirstRunState> {
   constructor(private readonly services: Services) {
     super({
@@ -72,7 +72,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
     this.nextTapped()
   }
 
-  /** Who has sets or wants pockets is led to them at once. */
+  /** Skips the third step for sets and pockets, and shows them in the workshop instead. */
   modeChosen(mode: ScanMode): void {
     const chosen = { single: 'quick_scan', collection: 'add_sets', multiscan: 'pockets' }[mode]
     this.#log('onboarding_categories_next_tapped', { chosen })
@@ -86,19 +86,19 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
     this.#finish()
   }
 
-  /** The page is gone; what waited for its end may go on. */
+  /** Called when the page has slid out. The rest of the app learns that the first run is over. */
   pageClosed(): void {
     this.services.settings.reloadOnboardingFlags()
   }
 
   #goTo(step: FirstRunStep): void {
     this.services.preferences.set(stepPreference, step)
-    // A new user's experiments may have come during the film.
+    // The settings of a new user's experiments may have arrived during the first step.
     this.emit(step === 2 ? { step, asksForMode: this.services.remoteConfig.isFirstGameEnabled } : { step })
     this.#logStep()
   }
 
-  /** It never starts again, whatever becomes of the answers. */
+  /** Ends the first run for good, even if the answers can't be saved. */
   #finish(): void {
     const { preferences, api } = this.services
     endFirstRun(preferences)

@@ -4,19 +4,20 @@ import { useText } from '../../../l10n'
 import styles from './first-run-frame.module.css'
 
 interface FirstRunFrameProps {
-  /** Counted from 1. */
+  /** Number of the step, from 1. */
   step: number
   title: string
   text?: ReactNode
   onBack?: () => void
-  /** What the mascot does while the step is shown. */
   mascot: MascotStep
-  /** The one next step. */
+  /** Button that leads to the next step. */
   button: ReactNode
   children: ReactNode
 }
 
-/** What the first steps share: the mascot stands on the step's main thing and looks at it. */
+/**
+ * Layout of the first two steps: a title with the mascot, which stands on the content below, and a button.
+ */
 export function FirstRunFrame({ step, title, text, onBack, mascot, button, children }: FirstRunFrameProps) {
   const t = useText()
   return (

@@ -16,7 +16,7 @@ import friends from './pictures/friends.webp'
 import { ModeStep } from './mode-step'
 import { WelcomeStep } from './welcome-step'
 
-/** Of the steps after the film, in their order. */
+/** Pictures of the later steps, in the order in which they are needed. */
 const preloadedPictures = [
   ...Object.values(genres).map(({ picture }) => picture),
   friends,
@@ -25,13 +25,16 @@ const preloadedPictures = [
 
 interface FirstRunPageProps {
   services: AppServices
-  /** What a link leads to waits for the end. */
+  /** Whether a link has opened the app. Its page is shown after the first run. */
   hasLink: boolean
-  /** Until then nothing is loaded that would keep its words waiting. */
+  /**
+   * False while the page is below the splash screen. Pictures and the video load only afterwards, because
+   * they would delay the texts.
+   */
   isVisible: boolean
 }
 
-/** Lies over the app until a new user is through it, then slides away and leaves them with their bricks. */
+/** Covers the app until a new user has finished the first run, then slides out. */
 export default function FirstRunPage({ services, hasLink, isVisible }: FirstRunPageProps) {
   const { navigator } = services
   const [firstRun] = useState(() => new FirstRunBloc(services))
@@ -40,13 +43,13 @@ export default function FirstRunPage({ services, hasLink, isVisible }: FirstRunP
   const chosenBricks = useRef<'own' | 'demo'>(undefined)
 
   useEffect(() => setStatusBar('#fff'), [])
-  // They come while the film is watched.
+  // The pictures load while the user watches the video.
   useEffect(() => {
     if (isVisible) for (const picture of preloadedPictures) new Image().src = picture
   }, [isVisible])
   useBackHandler(step > 1 && !isDone && step, () => firstRun.backTapped(), step - 1)
   const finish = useEffectEvent(() => {
-    // Whoever comes for something else needs no advice on scanning.
+    // Users who have followed a link, or are on another page, don't expect instructions for scanning.
     const canOfferScan = !hasLink && currentPage(navigator.state).descriptor.name === '/workshop'
     firstRun.pageClosed()
     if (chosenBricks.current && canOfferScan) void openFirstScan(services, chosenBricks.current)

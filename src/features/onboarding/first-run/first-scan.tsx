@@ -6,7 +6,10 @@ import { PartsSourceButton } from '../../parts-source'
 import { DemoCard } from '../../workshop'
 import styles from './first-scan.module.css'
 
-/** Across and down from the button's middle, in pixels; turned in degrees. */
+/**
+ * Bricks around the scan button. `x` and `y`: distance from its centre in pixels; `size`: width in pixels;
+ * `rotation`: in degrees.
+ */
 const scatteredBricks = [
   { brick: '3001/blue', x: -128, y: -96, size: 66, rotation: -18 },
   { brick: '3003/yellow', x: -40, y: -128, size: 46, rotation: 12 },
@@ -31,7 +34,10 @@ const brickPictureUrl = (brick: string) => `/pictures/parts/${brick}.webp`
 
 export const brickPictureUrls = scatteredBricks.map(({ brick }) => brickPictureUrl(brick))
 
-/** After the first run the workshop lies dark; only what the user has chosen there is lit. */
+/**
+ * Darkens the workshop after the first run, and highlights what the user has chosen: the scan button or the
+ * demo.
+ */
 export async function openFirstScan(
   { navigator, analytics }: PickServices<'navigator' | 'analytics'>,
   bricks: 'own' | 'demo',

@@ -7,7 +7,7 @@ import { FirstRunFrame } from './first-run-frame'
 import { type GenreName, genres } from './genres'
 import styles from './genres-step.module.css'
 
-/** What does the user like to build? Each tap gives a picture its colour. */
+/** Second step: asks what the user likes to build. */
 export function GenresStep({ firstRun }: { firstRun: FirstRunBloc }) {
   const t = useText()
   const chosen = useStateOf(firstRun, (state) => state.genres)

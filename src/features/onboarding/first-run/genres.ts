@@ -12,11 +12,11 @@ import castle from './pictures/two-tower-castle.webp'
 interface Genre {
   readonly title: Text
   readonly picture: string
-  /** Lights up when the genre is chosen. */
+  /** Background of the picture once the user has chosen the genre. */
   readonly colour: string
 }
 
-/** What can be built, in the order of the question. */
+/** What the user may like to build, in the order on the screen. */
 export const genres = {
   cars: { title: 'Cars', picture: car, colour: '#ffb100' },
   animals: { title: 'Animals', picture: fox, colour: '#02754f' },

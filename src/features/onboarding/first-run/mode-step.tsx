@@ -45,7 +45,7 @@ const modeOptions: readonly ModeOption[] = [
   },
 ]
 
-/** Three ways to build; whoever can't decide has the quick one chosen already. */
+/** Second step in an experiment: asks for the scan mode instead of genres. The quick play is preselected. */
 export function ModeStep({ firstRun }: { firstRun: FirstRunBloc }) {
   const t = useText()
   const [chosen, setChosen] = useState<ScanMode>('single')

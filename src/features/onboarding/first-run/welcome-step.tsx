@@ -21,7 +21,7 @@ import styles from './welcome-step.module.css'
 const videoSources = [webm, mp4]
 const videoDurationMs = 12_000
 
-/** The mascot jumps onto the film and follows what happens on its table. */
+/** The mascot jumps onto the video and watches it. */
 const mascotAnimation = {
   intro: ['jump_02_middle', 'jump_03_end', 'scan_01_start'],
   loop: ['scan_02_idle', 400, 'look_down', 1200],
@@ -29,14 +29,15 @@ const mascotAnimation = {
 
 interface WelcomeStepProps {
   firstRun: FirstRunBloc
-  /** Until then there is its first picture. */
+  /** Whether the video may load. Until then, its first frame is shown. */
   hasVideo: boolean
-  /** For testers, who know where to tap. */
+  /** Called when a tester has tapped the top left corner ten times. */
   onDeveloperMenu: () => void
+  /** Called when a tester has tapped the top right corner ten times. */
   onAccessCode: () => void
 }
 
-/** Lay, scan, build: twelve seconds that need no words. */
+/** First step: a short video shows how to lay out bricks, scan them and build something. */
 export function WelcomeStep({ firstRun, hasVideo, onDeveloperMenu, onAccessCode }: WelcomeStepProps) {
   const t = useText()
   const smallVideo = useRef<HTMLDivElement>(null)
@@ -85,7 +86,7 @@ export function WelcomeStep({ firstRun, hasVideo, onDeveloperMenu, onAccessCode 
   )
 }
 
-/** Grows out of the small one, and closes at its end. */
+/** Shows the video in full screen, growing out of the small one. Closes when the video ends. */
 function FullScreenVideo({
   smallVideo,
   onClose,

@@ -8,8 +8,8 @@ import styles from './notification-prompt.module.css'
 const shownPreference = flagPreference('notificationPromptShownKey')
 
 /**
- * Asks before the browser does, with what will really come. Whoever has been through the first run sees it once, at the
- * next start: the first minutes belong to the bricks.
+ * Shows examples of notifications before the browser asks for permission. Appears only once, at a start after
+ * the first run.
  */
 export async function offerNotifications({
   push,
@@ -23,7 +23,7 @@ export async function offerNotifications({
 export async function openNotificationPrompt({ push }: PickServices<'push'>): Promise<void> {
   await openOverlay((close) => (
     <NotificationPrompt
-      // The browser asks in the tap itself, or not at all.
+      // Browsers ask for permission only directly after a tap, so nothing may be awaited before.
       onWanted={() => void push.requestPushPermission().then(() => close())}
       onClose={() => close()}
     />

@@ -8,7 +8,7 @@ import { cancelScansExport, declareScansExport } from '../transfer/api'
 type ExportType = 'file' | 'transfer'
 
 interface PocketsState {
-  /** Null unless the user is picking pockets. A tap on a pocket opens it then. */
+  /** Null unless the user is picking pockets. */
   readonly exportType: ExportType | null
   readonly pickedIds: readonly string[]
   /** Whether a transfer is being started or cancelled. */
