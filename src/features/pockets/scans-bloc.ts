@@ -73,9 +73,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     )
   }
 
-  /**
-   * Colours by which bricks can be filtered. They load together with the scans, which don't wait for them.
-   */
+  /** Colours by which bricks can be filtered. `load()` requests them too, but doesn't wait for them. */
   get colours(): LoadedBloc<readonly ColorSchemeEntry[]> {
     const { api, events } = this.services
     this.#colours ??= new LoadedBloc(events, () => fetchColorScheme(api))
@@ -88,7 +86,9 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     await this.#load()
   }
 
-  /** Called when the user taps "Try again". Replaces the error with the loader immediately. */
+  /**
+   * Called when the user taps "Try again". Hides the error immediately, so that the tap has a visible effect.
+   */
   async retry(): Promise<void> {
     this.emit({ status: 'initial' })
     await this.load()

@@ -86,7 +86,7 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
     this.#finish()
   }
 
-  /** Called when the page has slid out. The rest of the app learns that the first run is over. */
+  /** Called when the page has slid out. Notifies the rest of the app that the first run is over. */
   pageClosed(): void {
     this.services.settings.reloadOnboardingFlags()
   }

@@ -25,10 +25,10 @@ const preloadedPictures = [
 
 interface FirstRunPageProps {
   services: AppServices
-  /** Whether a link has opened the app. Its page is shown after the first run. */
+  /** Whether the user has opened the app with a link. The linked page is shown after the first run. */
   hasLink: boolean
   /**
-   * False while the page is below the splash screen. Pictures and the video load only afterwards, because
+   * False while the page is behind the splash screen. Pictures and the video load only afterwards, because
    * they would delay the texts.
    */
   isVisible: boolean

@@ -45,7 +45,7 @@ const modeOptions: readonly ModeOption[] = [
   },
 ]
 
-/** Second step in an experiment: asks for the scan mode instead of genres. The quick play is preselected. */
+/** Second step for users in an experiment: asks for the scan mode instead of genres. */
 export function ModeStep({ firstRun }: { firstRun: FirstRunBloc }) {
   const t = useText()
   const [chosen, setChosen] = useState<ScanMode>('single')

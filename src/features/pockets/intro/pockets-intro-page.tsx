@@ -24,7 +24,7 @@ interface Step {
   readonly mascot?: MascotStep
 }
 
-/** Steps with a section of the video. Before them comes a title page without video. */
+/** Steps after the title page. Each plays a section of the video. */
 const steps: readonly Step[] = [
   {
     text: 'Quick Play is fun for building tiny things fast. But what if you want to build big?',

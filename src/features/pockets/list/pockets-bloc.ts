@@ -19,7 +19,7 @@ export type PocketsServices = ExportServices &
   PickServices<'api' | 'events' | 'status' | 'scans' | 'userParts'>
 
 /**
- * Which pockets the user has picked in the list, and for which purpose. The pockets themselves are in
+ * State of the list of pockets: the user's selection and its purpose. The pockets themselves are in
  * `services.scans`.
  */
 export class PocketsBloc extends StateHolder<PocketsState> {
@@ -86,8 +86,8 @@ export class PocketsBloc extends StateHolder<PocketsState> {
       return await request()
     } finally {
       this.emit({ isBusy: false })
-      // Offered pockets no longer count for building ideas. Also sent after an error, because the server may
-      // have made the change although its response was lost.
+      // Pockets that are offered to another user don't count for building ideas. The event is also sent after
+      // an error, because the server may have made the change although its response was lost.
       this.services.events.send('PartsChanged', {})
     }
   }

@@ -42,7 +42,7 @@ export class CodeReaderBloc extends StateHolder<CodeReaderState> {
       if (!isNewest()) return camera.close()
       camera.onLost(() => {
         if (!isNewest()) return
-        // Stops the search for a code, which would go on in the last frame.
+        // Otherwise the search for a code would continue in the last frame.
         this.#newestStart.invalidate()
         this.emit({ isReady: false, problem: 'busy' })
       })
