@@ -25,7 +25,7 @@ import stage
 
 def two_tones(first_colour, second_colour, texture, roughness=0.6, **inputs):
     def ground(nodes):
-        pattern = nodes.add(texture, Vector=nodes.place(turn=0.3), **inputs)
+        pattern = nodes.add(texture, Vector=nodes.coordinates(rotation=0.3), **inputs)
         colours = nodes.ramp(pattern, (0.3, first_colour), (0.7, second_colour))
         return nodes.finish(Base_Color=colours, Roughness=roughness, Specular=0.3)
 
@@ -50,7 +50,7 @@ def simulate_phone(linear_image, rng):
     noise = noise * np.sqrt(np.maximum(linear_image, 0.01)) * rng.uniform(0.004, 0.012)
     white = np.array([rng.uniform(0.95, 1.06), 1, rng.uniform(0.93, 1.08)])
     exposed = np.maximum(linear_image + noise, 0) * white * rng.uniform(0.9, 1.4)
-    picture = film.srgb(film.shoulder(exposed, 0.78))
+    picture = film.to_srgb(film.compress_highlights(exposed, 0.78))
     picture = Image.fromarray((np.clip(picture, 0, 1) * 255 + 0.5).astype(np.uint8))
     if rng.random() < 0.5:
         picture = picture.filter(ImageFilter.GaussianBlur(rng.uniform(0.3, 0.9)))
@@ -62,29 +62,29 @@ def simulate_phone(linear_image, rng):
 def render_pile(seed, folder):
     bpy.ops.wm.read_factory_settings(use_empty=True)
     rng = random.Random(seed)
-    colours = list(parts.colours) if seed % 2 else pile.BRIGHT  # every other pile has all 48
-    parts_and_colours = pile.choose(rng.choice([20, 35, 50, 70, 95]), rng)
+    colours = list(parts.colours) if seed % 2 else pile.BRIGHT_COLOURS  # every other pile has all 48
+    parts_and_colours = pile.choose_pieces(rng.choice([20, 35, 50, 70, 95]), rng)
     pieces = [pile.Piece(number, rng.choice(colours)) for number, _ in parts_and_colours]
-    pile.drop(pieces, rng, careful=False)
+    pile.drop_pieces(pieces, rng, is_spread=False)
     table = list(TABLES)[seed % len(TABLES)]
-    stage.sheet('ground', TABLES[table](materials.Nodes('ground ' + table)), 1200)
-    camera = pile.aim(pieces, rng)
+    stage.add_plane('ground', TABLES[table](materials.Nodes('ground ' + table)), 1200)
+    camera = pile.place_camera(pieces, rng)
     camera_height = camera.location.z
     if rng.random() < 0.35:
         tint = 1, rng.uniform(0.76, 0.9), rng.uniform(0.5, 0.75)
     else:
         tint = 1, rng.uniform(0.96, 1), rng.uniform(0.9, 1)
-    stage.sky(rng.uniform(0.3, 0.65), '#B8BEC6', '#FFFFFF')
+    stage.set_sky(rng.uniform(0.3, 0.65), '#B8BEC6', '#FFFFFF')
     strengths = [rng.uniform(1.2, 2)]
     if rng.random() < 0.4:
         strengths.append(rng.uniform(0.4, 0.9))
     for strength in strengths:
         direction, size = rng.uniform(0, math.tau), 1.3 * camera_height * rng.uniform(0.15, 1.2)
         towards_window = math.cos(direction), math.sin(direction), rng.uniform(0.6, 1.8)
-        stage.window(towards_window, 3 * camera_height, (size, size), strength, tint)
-    linear_image, piece_ids = film.expose(1200, 1600, 12)
+        stage.add_window_light(towards_window, 3 * camera_height, (size, size), strength, tint)
+    linear_image, piece_ids = film.render_light(1200, 1600, 12)
     (folder / f'{seed}.jpg').write_bytes(simulate_phone(linear_image[..., :3], rng))
-    truth = pile.boxes(pieces, camera, piece_ids)
+    truth = pile.visible_pieces(pieces, camera, piece_ids)
     rows = [{name: row[name] for name in ('part', 'colour', 'box', 'visible')} for row in truth]
     (folder / f'{seed}.json').write_text(json.dumps({'table': table, 'pieces': rows}, separators=(',', ':')))
 

@@ -16,82 +16,82 @@ import parts
 import pile
 import scenes
 import stage
-from render import VIEW
+from render import DEFAULT_VIEW
 
-EASY = ('Bricks', 'Plates', 'Slopes', 'Round', 'Tiles', 'Curved Slopes')
+SIMPLE_CATEGORIES = ('Bricks', 'Plates', 'Slopes', 'Round', 'Tiles', 'Curved Slopes')
 
 
-def easy(highest):
+def simple_parts(max_height):
     """Small parts that everybody knows, at most so high."""
-    return [row for row in parts.parts.values() if row['category'] in EASY and row['height'] <= highest
-            and max(row['width'], row['depth']) <= 6 and row['width'] * row['depth'] <= 12]
+    return [part for part in parts.parts.values() if part['category'] in SIMPLE_CATEGORIES and part['height'] <= max_height
+            and max(part['width'], part['depth']) <= 6 and part['width'] * part['depth'] <= 12]
 
 
-def tile(name, size, out, draft=False):
+def tile(name, size, output_file, draft=False):
     """The finished model with its shadow on a clear ground, for a coloured tile."""
     model = models.load(name)
-    laid = [made for made, _ in stage.build(model)]
-    view = VIEW | model.get('view', {}) | {'fill': .86}
-    stage.frame(stage.points(laid), **view)
-    stage.studio(view['way'] + 55)
-    film.save(film.on_nothing(*film.expose(int(size), int(size), 6 if draft else 16, clear=True, bounces=8)), out)
+    bricks = [brick for brick, _ in stage.add_model(model)]
+    view = DEFAULT_VIEW | model.get('view', {}) | {'fill': .86}
+    stage.aim_camera(stage.vertices_of(bricks), **view)
+    stage.add_studio(view['way'] + 55)
+    film.save(film.on_transparent(*film.render_light(int(size), int(size), 6 if draft else 16, is_transparent=True, bounces=8)), output_file)
 
 
-def yellows(out, draft=False):
+def yellows(output_file, draft=False):
     """A pocket of yellow bricks, spread on paper."""
     colours, rng = ['Yellow'] * 4 + ['Bright Light Orange'] * 2 + ['Bright Light Yellow', 'Trans-Yellow'], random.Random(6)
-    pieces = [pile.Piece(rng.choice(easy(9))['number'], rng.choice(colours)) for _ in range(36)]
+    pieces = [pile.Piece(rng.choice(simple_parts(9))['number'], rng.choice(colours)) for _ in range(36)]
     rng = random.Random(52)
-    pile.drop(pieces, rng, careful=True)
-    pile.light_up(pile.aim(pieces, rng), 'paper')
-    light, _ = film.expose(750, 1000, 6 if draft else 20)
-    film.save(film.srgb(film.shoulder(light[..., :3] * 1.25, .78)), out, 86)
+    pile.drop_pieces(pieces, rng, is_spread=True)
+    pile.add_table_and_light(pile.place_camera(pieces, rng), 'paper')
+    linear_image, _ = film.render_light(750, 1000, 6 if draft else 20)
+    film.save(film.to_srgb(film.compress_highlights(linear_image[..., :3] * 1.25, .78)), output_file, 86)
 
 
-def friends(out, draft=False):
+def friends(output_file, draft=False):
     """A robot, a fox and a duck on the floor, among bricks like those that they were built from."""
-    rng, way, height = random.Random(11), math.radians(VIEW['way']), math.radians(34)
-    away = Vector((-math.cos(way), -math.sin(way), 0))
-    right, taken = Vector((away.y, -away.x, 0)), []
-    for name, across, far, turn in (('toast-robot', .3, 1.5, 4), ('fox', -7.9, 4.4, 26), ('duck', 8.2, 5.2, -40)):
-        laid = [made for made, _ in stage.build(models.load(name))]
-        cloud = stage.points(laid)
-        x, y, _ = (cloud.max(0) + cloud.min(0)) / 2
-        place = Matrix.Translation(right * across + away * far) @ Matrix.Rotation(math.radians(turn), 4, 'Z') @ Matrix.Translation((-x, -y, 0))
-        for made in laid:
-            made.matrix_world = place @ made.matrix_world
-        taken.append((across, far, .56 * max((cloud.max(0) - cloud.min(0))[:2])))
-    rows = [row for row in easy(6) if min(row['width'], row['depth']) >= 1 and 'eye' not in row['number'] and row['number'] != '2412b']
-    dull = ('Trans-Light Blue', 'Trans-Red', 'Black', 'Dark Bluish Gray', 'Light Bluish Gray', 'Reddish Brown')
-    colours = [colour for colour in pile.BRIGHT if colour not in dull]
+    rng, direction, elevation = random.Random(11), math.radians(DEFAULT_VIEW['way']), math.radians(34)
+    view_direction = Vector((-math.cos(direction), -math.sin(direction), 0))
+    right, occupied = Vector((view_direction.y, -view_direction.x, 0)), []
+    for name, sideways, distance, rotation in (('toast-robot', .3, 1.5, 4), ('fox', -7.9, 4.4, 26), ('duck', 8.2, 5.2, -40)):
+        bricks = [brick for brick, _ in stage.add_model(models.load(name))]
+        vertices = stage.vertices_of(bricks)
+        x, y, _ = (vertices.max(0) + vertices.min(0)) / 2
+        transform = Matrix.Translation(right * sideways + view_direction * distance) @ Matrix.Rotation(math.radians(rotation), 4, 'Z') @ Matrix.Translation((-x, -y, 0))
+        for brick in bricks:
+            brick.matrix_world = transform @ brick.matrix_world
+        occupied.append((sideways, distance, .56 * max((vertices.max(0) - vertices.min(0))[:2])))
+    part_rows = [row for row in simple_parts(6) if min(row['width'], row['depth']) >= 1 and 'eye' not in row['number'] and row['number'] != '2412b']
+    excluded_colours = ('Trans-Light Blue', 'Trans-Red', 'Black', 'Dark Bluish Gray', 'Light Bluish Gray', 'Reddish Brown')
+    colours = [colour for colour in pile.BRIGHT_COLOURS if colour not in excluded_colours]
     for _ in range(16_000):  # until the floor is full
-        far = rng.uniform(-25, 17)
-        across, row = rng.uniform(-1, 1) * (14 + max(0, far) * .9), rng.choice(rows)
+        distance = rng.uniform(-25, 17)
+        sideways, row = rng.uniform(-1, 1) * (14 + max(0, distance) * .9), rng.choice(part_rows)
         radius = .41 * math.hypot(row['width'], row['depth']) + .35
-        if any(math.dist((across, far), spot) < radius + reach for *spot, reach in taken):
+        if any(math.dist((sideways, distance), position) < radius + other_radius for *position, other_radius in occupied):
             continue
-        made = stage.lay(row['number'], rng.choice(colours), Matrix())
-        cloud = stage.points([made])
-        x, y, _ = (cloud.max(0) + cloud.min(0)) / 2
-        made.matrix_world = Matrix.Translation(right * across + away * far) @ Matrix.Rotation(rng.uniform(0, math.tau), 4, 'Z') @ Matrix.Translation((-x, -y, -cloud[:, 2].min()))
-        taken.append((across, far, radius))
-    camera = stage.camera(62)
-    back, target = Vector((*(-away.xy * math.cos(height)), math.sin(height))), away * -2.4 + Vector((0, 0, 2.2))
-    camera.rotation_euler, camera.location = back.to_track_quat('Z', 'Y').to_euler(), target + back * 65
-    blur = camera.data.dof
-    blur.use_dof, blur.focus_distance, blur.aperture_fstop = True, 63, .09
-    turn = scenes.across(away)
-    stage.sheet('ground', materials.ground('wood'), 900)
-    stage.sheet('wall', materials.plain('wall', '#F1E4D2', 1.0), 900, away * 90, (math.pi / 2, 0, turn))
-    stage.sky(.5, '#E9EEF2', '#FFFFFF')
-    stage.sun((Matrix.Rotation(turn, 3, 'Z') @ Vector((-.8, -.45, .95))).normalized(), 3.4, 1.8, (1, .93, .82))
+        brick = stage.add_brick(row['number'], rng.choice(colours), Matrix())
+        vertices = stage.vertices_of([brick])
+        x, y, _ = (vertices.max(0) + vertices.min(0)) / 2
+        brick.matrix_world = Matrix.Translation(right * sideways + view_direction * distance) @ Matrix.Rotation(rng.uniform(0, math.tau), 4, 'Z') @ Matrix.Translation((-x, -y, -vertices[:, 2].min()))
+        occupied.append((sideways, distance, radius))
+    camera = stage.add_camera(62)
+    backwards, target = Vector((*(-view_direction.xy * math.cos(elevation)), math.sin(elevation))), view_direction * -2.4 + Vector((0, 0, 2.2))
+    camera.rotation_euler, camera.location = backwards.to_track_quat('Z', 'Y').to_euler(), target + backwards * 65
+    depth_of_field = camera.data.dof
+    depth_of_field.use_dof, depth_of_field.focus_distance, depth_of_field.aperture_fstop = True, 63, .09
+    rotation = scenes.camera_rotation(view_direction)
+    stage.add_plane('ground', materials.ground('wood'), 900)
+    stage.add_plane('wall', materials.plain('wall', '#F1E4D2', 1.0), 900, view_direction * 90, (math.pi / 2, 0, rotation))
+    stage.set_sky(.5, '#E9EEF2', '#FFFFFF')
+    stage.add_sun((Matrix.Rotation(rotation, 3, 'Z') @ Vector((-.8, -.45, .95))).normalized(), 3.4, 1.8, (1, .93, .82))
     bpy.context.view_layer.update()
-    light, _ = film.expose(*((390, 552) if draft else (960, 1360)), 8 if draft else 32)
-    film.save(film.srgb(film.shoulder(light[..., :3])), out, 88)
+    linear_image, _ = film.render_light(*((390, 552) if draft else (960, 1360)), 8 if draft else 32)
+    film.save(film.to_srgb(film.compress_highlights(linear_image[..., :3])), output_file, 88)
 
 
 if __name__ == '__main__':
-    told = sys.argv[sys.argv.index('--') + 1:]
-    command, *rest = [word for word in told if word != '--draft']
+    arguments = sys.argv[sys.argv.index('--') + 1:]
+    command, *command_arguments = [word for word in arguments if word != '--draft']
     bpy.ops.wm.read_factory_settings(use_empty=True)
-    {f.__name__: f for f in (tile, yellows, friends)}[command](*rest, draft='--draft' in told)
+    {f.__name__: f for f in (tile, yellows, friends)}[command](*command_arguments, draft='--draft' in arguments)

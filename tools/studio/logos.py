@@ -5,32 +5,32 @@ from pathlib import Path
 from PIL import Image, ImageDraw, ImageFont
 
 ROOT = Path(__file__).resolve().parents[2]
-INTER = str(ROOT / 'node_modules/@fontsource-variable/inter/files/inter-{}-wght-normal.woff2')
+INTER_FONT = str(ROOT / 'node_modules/@fontsource-variable/inter/files/inter-{}-wght-normal.woff2')
 COLOURS = {'backyard': '#1F7E3C', 'harbour': '#0A57B8', 'little-town': '#C4170C', 'moon-base': '#4B2F92', 'sky-club': '#078BC9'}
-WIDTH, HEIGHT, STUD, SHARP = 480, 150, 22, 4
+WIDTH, HEIGHT, STUD, OVERSAMPLING = 480, 150, 22, 4
 
 
 def font(language, size):
     if language == 'zh':
         return ImageFont.truetype('NotoSansCJK-Bold.ttc', size, index=2)
-    found = ImageFont.truetype(INTER.format('cyrillic' if language == 'ru' else 'latin'), size)
-    found.set_variation_by_axes([800])
-    return found
+    font_face = ImageFont.truetype(INTER_FONT.format('cyrillic' if language == 'ru' else 'latin'), size)
+    font_face.set_variation_by_axes([800])
+    return font_face
 
 
 def logo(name, language, colour):
     """Drawn larger and made smaller, for smooth edges."""
-    size = WIDTH * SHARP, HEIGHT * SHARP
+    size = WIDTH * OVERSAMPLING, HEIGHT * OVERSAMPLING
     picture = Image.new('RGBA', size, colour + '00')
     draw = ImageDraw.Draw(picture)
     studs = 5
     for stud in range(studs):
         middle = size[0] * (stud + .5) / studs
-        draw.rounded_rectangle((middle - 29 * SHARP, 0, middle + 29 * SHARP, 40 * SHARP), 6 * SHARP, colour)
-    draw.rounded_rectangle((0, STUD * SHARP, size[0] - 1, size[1] - 1), 10 * SHARP, colour)
-    width = font(language, 68 * SHARP).getlength(name)
-    letters = font(language, int(68 * SHARP * min(1, (WIDTH - 50) * SHARP / width)))
-    draw.text((size[0] / 2, (HEIGHT + STUD) / 2 * SHARP), name, 'white', letters, 'mm')
+        draw.rounded_rectangle((middle - 29 * OVERSAMPLING, 0, middle + 29 * OVERSAMPLING, 40 * OVERSAMPLING), 6 * OVERSAMPLING, colour)
+    draw.rounded_rectangle((0, STUD * OVERSAMPLING, size[0] - 1, size[1] - 1), 10 * OVERSAMPLING, colour)
+    width = font(language, 68 * OVERSAMPLING).getlength(name)
+    letters = font(language, int(68 * OVERSAMPLING * min(1, (WIDTH - 50) * OVERSAMPLING / width)))
+    draw.text((size[0] / 2, (HEIGHT + STUD) / 2 * OVERSAMPLING), name, 'white', letters, 'mm')
     return picture.resize((WIDTH, HEIGHT), Image.LANCZOS)
 
 

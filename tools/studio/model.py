@@ -19,27 +19,27 @@ def bricks(model):
     return [(brick, number) for number, step in enumerate(model['steps'], 1) for brick in step]
 
 
-def quarter(turns):
-    c, s = ((1, 0), (0, 1), (-1, 0), (0, -1))[turns % 4]
-    return [[c, -s, 0], [s, c, 0], [0, 0, 1]]
+def quarter_turn_matrix(turns):
+    cos, sin = ((1, 0), (0, 1), (-1, 0), (0, -1))[turns % 4]
+    return [[cos, -sin, 0], [sin, cos, 0], [0, 0, 1]]
 
 
-def times(a, b):
+def multiply(a, b):
     return [[sum(a[i][k] * b[k][j] for k in range(3)) for j in range(3)] for i in range(3)]
 
 
-def place(brick):
+def brick_transform(brick):
     """Rows of the turn, and where the middle of the brick's underside is."""
     x, y, z = brick['at']
-    turn = quarter(brick.get('turn', 0))
+    rotation = quarter_turn_matrix(brick.get('turn', 0))
     top = brick.get('top')
     if top:
         # The part's back looks up; on a part that hangs upside down it stays where it was.
-        back = [0, 0, 1] if not top[2] else [0, 1, 0]
-        right = [back[1] * top[2] - back[2] * top[1], back[2] * top[0] - back[0] * top[2], back[0] * top[1] - back[1] * top[0]]
-        turn = times([[right[i], back[i], top[i]] for i in range(3)], turn)
+        back_direction = [0, 0, 1] if not top[2] else [0, 1, 0]
+        right_direction = [back_direction[1] * top[2] - back_direction[2] * top[1], back_direction[2] * top[0] - back_direction[0] * top[2], back_direction[0] * top[1] - back_direction[1] * top[0]]
+        rotation = multiply([[right_direction[i], back_direction[i], top[i]] for i in range(3)], rotation)
     else:
-        row = parts.parts[brick['part']]
-        width, depth = (row['width'], row['depth'])[::-1 if brick.get('turn', 0) % 2 else 1]
+        part = parts.parts[brick['part']]
+        width, depth = (part['width'], part['depth'])[::-1 if brick.get('turn', 0) % 2 else 1]
         x, y = x + width / 2, y + depth / 2
-    return turn, (x * PITCH, y * PITCH, z * PLATE)
+    return rotation, (x * PITCH, y * PITCH, z * PLATE)
