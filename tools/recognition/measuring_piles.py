@@ -1,7 +1,9 @@
-"""Photos to measure on, made with another renderer, other tables and other light than those to learn from:
+"""Renders photos to evaluate the networks with.
+
 blender -b -P measuring_piles.py -- FIRST_SEED LAST_SEED FOLDER
 
-Those in piles/ bear their seeds, from 500. Never train on these, nor choose between weights by them."""
+Renderer, tables and light differ from those of the training photos. Files in piles/ are named after their
+seeds, from 500. Never train with these photos, nor use them to choose between weights."""
 import io
 import json
 import math
@@ -45,7 +47,7 @@ TABLES = {
 
 
 def simulate_phone(linear_image, rng):
-    """A phone's picture: its white, its noise, its JPEG."""
+    """Returns the JPEG that a phone would make, with white balance errors, noise and blur."""
     noise = np.random.default_rng(rng.randrange(1 << 30)).normal(0, 1, linear_image.shape)
     noise = noise * np.sqrt(np.maximum(linear_image, 0.01)) * rng.uniform(0.004, 0.012)
     white = np.array([rng.uniform(0.95, 1.06), 1, rng.uniform(0.93, 1.08)])
@@ -62,7 +64,7 @@ def simulate_phone(linear_image, rng):
 def render_pile(seed, folder):
     bpy.ops.wm.read_factory_settings(use_empty=True)
     rng = random.Random(seed)
-    colours = list(parts.colours) if seed % 2 else pile.BRIGHT_COLOURS  # every other pile has all 48
+    colours = list(parts.colours) if seed % 2 else pile.BRIGHT_COLOURS  # every other pile has all 48 colours
     parts_and_colours = pile.choose_pieces(rng.choice([20, 35, 50, 70, 95]), rng)
     pieces = [pile.Piece(number, rng.choice(colours)) for number, _ in parts_and_colours]
     pile.drop_pieces(pieces, rng, is_spread=False)

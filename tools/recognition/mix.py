@@ -1,7 +1,9 @@
-"""Is a namer better after more training, or its mean with the former one?  python3 mix.py FORMER.pt NEW.pt OUT.pt
+"""Finds out whether further training has improved a namer.
 
-Measures them on the pieces that are kept back, and writes the best. Only weights that have gone on from the former
-ones can be mixed with them."""
+python3 mix.py FORMER.pt NEW.pt OUT.pt
+
+Evaluates the former weights, the new ones and mixtures of both on the holdout photos, and writes the best.
+NEW.pt must result from training that started with FORMER.pt."""
 import sys
 
 import torch

@@ -1,8 +1,9 @@
-"""Gives back weights that can be trained from a network that the server runs:
+"""Converts a network of the server back to weights that can be trained further.
+
 python3 read_back.py finder|scaler|namer OUT.pt
 
-export.py has put the norm of each layer into its weights. Here it is taken out again, as some photos of scenes.py
-show it to be."""
+export.py has merged the normalisation layers into the weights. This script restores them, with statistics
+from some photos of scenes.py."""
 import sys
 
 import numpy as np
@@ -16,7 +17,7 @@ from export import OUTPUT_FOLDER
 
 
 def read_exported(kind):
-    """The network as it was written: its norms leave everything as it comes."""
+    """Returns the exported network. Its normalisation layers don't change their input yet."""
     graph = load(str(OUTPUT_FOLDER / f'{kind}.onnx')).graph
     exported = {
         tensor.name.replace('net.', '', 1).replace('.kept', '.weight'): numpy_helper.to_array(tensor).copy()
@@ -34,7 +35,8 @@ def read_exported(kind):
 
 
 def calibrate_norm(norm, inputs):
-    """Lets a norm know what is usual here. What comes out stays as it is, and does so while the network learns."""
+    """Sets the statistics of a normalisation layer to those of `inputs`. Weight and bias are adapted so that
+    the output stays the same."""
     mean, var = inputs[0].mean((0, 2, 3)), inputs[0].var((0, 2, 3), unbiased=False)
     norm.bias.data += mean
     norm.weight.data = (var + norm.eps).sqrt()

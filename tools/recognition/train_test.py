@@ -1,4 +1,5 @@
-"""Do the boxes that the finder learns from still lie on their bricks, however a photo is cut and turned?
+"""Tests that the finder's training boxes match the bricks, however a photo is cropped and rotated.
+
 /usr/bin/python3 train_test.py"""
 import math
 import tempfile
@@ -13,7 +14,7 @@ TABLE = np.array([20, 20, 20])
 
 
 def write_photo(path):
-    """Flat bricks on a dark table, each in its colour; gives them as they are in the picture."""
+    """Writes a photo of flat bricks on a dark table, and their data."""
     colours = [i for i in range(len(LINEAR_RGB)) if not IS_TRANSPARENT[i] and LINEAR_RGB[i].min() > 0.1][:12]
     picture, rows = np.full((HEIGHT, WIDTH, 3), TABLE, 'u1'), np.zeros(len(colours), PIECE_DTYPE)
     for i, (row, colour) in enumerate(zip(rows, colours)):
@@ -28,7 +29,7 @@ def write_photo(path):
 
 
 def is_brick_at(crop, x, y):
-    """Whether a brick lies there; None outside the window."""
+    """Whether the pixel shows a brick. Returns None outside of the crop."""
     x, y = round(x), round(y)
     if not (2 <= x < train.CROP_SIZE - 2 and 2 <= y < train.CROP_SIZE - 2):
         return None
@@ -42,7 +43,7 @@ with tempfile.TemporaryDirectory() as folder:
         crop = train.random_crop(folder + '/1', rng)
         for (left, top, right, bottom), angle, (length, breadth, _) in zip(*crop[1:4]):
             x, y, half_length, half_breadth = (left + right) / 2, (top + bottom) / 2, length / 2, breadth / 2
-            for offset, is_brick in ((-5, True), (5, False)):  # pixels beyond each of its four edges
+            for offset, is_brick in ((-5, True), (5, False)):  # pixels beyond each edge
                 for side_angle, side_distance in (
                     (0, half_length),
                     (math.pi, half_length),
