@@ -1,7 +1,9 @@
-"""Finds what can't be built in a model:  python3 check.py [MODEL ...]  (all models when none is named)
+"""Checks whether models can be built.
 
-Prints a line a problem and a summary a model; ends with 1 when there was a problem. Plain Python, no Blender.
-"""
+python3 check.py [MODEL ...]
+
+Checks all models if none is given. Prints each problem and a summary for each model, and exits with 1 if
+there are problems. Needs only Python, not Blender."""
 import sys
 from collections import Counter, defaultdict
 
@@ -9,16 +11,17 @@ import model as models
 import parts
 from shapes import PITCH, PLATE
 
-PLAY = 0.4  # how far two bodies may seem to enter each other, in mm: walls have play, and shapes are boxes here
-STUD_TOLERANCE = 0.35  # how far a stud may be from where it belongs
-MAX_KINDS = 8  # at most so many kinds (part and colour) in a step
-PRESS_DISTANCE = 3 * PLATE  # a brick needs this much room before it to be pressed on
+# Tolerated overlap in mm: real parts have some play, and rounded ones are approximated by boxes.
+PLAY = 0.4
+STUD_TOLERANCE = 0.35  # distance in mm at which a stud still counts as connected
+MAX_KINDS = 8  # of part and colour in a step
+PRESS_DISTANCE = 3 * PLATE  # free space that is needed to press a brick on
 FAR_AWAY = 4000
 DIRECTIONS = [(1, 0, 0), (-1, 0, 0), (0, 1, 0), (0, -1, 0), (0, 0, 1), (0, 0, -1)]
 
 
 class Brick:
-    """A placed brick: the room it takes, its studs, and what holds others."""
+    """A placed brick: the boxes it occupies, its studs, and what connects it to others."""
 
     def __init__(self, brick, step):
         self.entry, self.step, self.loose = brick, step, brick.get('loose', False)
@@ -44,7 +47,7 @@ class Brick:
 
 
 def stud_core(point, direction):
-    """The inside of a stud as a box."""
+    """Returns the inner part of a stud as a box."""
     ends = [(p + .2 * w, p + 1.6 * w) if w else (p - 1.6, p + 1.6) for p, w in zip(point, direction)]
     return tuple(v for a, b in ends for v in (min(a, b), max(a, b)))
 
@@ -62,7 +65,7 @@ def is_close(p, q, tolerance=STUD_TOLERANCE):
 
 
 def pressed_studs(a, b):
-    """Studs of `a` that sit in `b`, as their numbers and the way they point."""
+    """Returns index and direction of the studs of `a` that are pressed into `b`."""
     return [(i, direction) for i, (p, direction, is_hollow) in enumerate(a.studs)
             if any(direction == socket_direction and (is_hollow or not needs_hollow) and is_close(p, q) for q, socket_direction, needs_hollow in b.sockets)]
 
@@ -81,10 +84,11 @@ def is_threaded(a, b):
 
 
 class Joint:
-    """How two bricks hold each other. `ways` are the ways in which the first comes off the second."""
+    """Connection or conflict between two bricks. `directions`: those in which the first can be taken off the
+    second."""
 
     def __init__(self, a, b):
-        studs_in_a, studs_in_b = pressed_studs(b, a), pressed_studs(a, b)  # studs of b in a; studs of a in b
+        studs_in_a, studs_in_b = pressed_studs(b, a), pressed_studs(a, b)
         self.directions = {direction for _, direction in studs_in_a} | {tuple(-w for w in direction) for _, direction in studs_in_b}
         self.is_threaded = is_threaded(a, b) or is_threaded(b, a)
         self.is_connected = bool(self.directions) or self.is_threaded
@@ -102,7 +106,8 @@ class Joint:
 
 
 def find_joints(bricks):
-    """Joints of every two bricks near each other, by their numbers, both ways round."""
+    """Returns the joints between neighbouring bricks by their indices. Each joint is listed for both bricks.
+    """
     joints = defaultdict(dict)
     order = sorted(range(len(bricks)), key=lambda i: bricks[i].bounding_box[0])
     for n, i in enumerate(order):
@@ -120,7 +125,7 @@ def find_joints(bricks):
 
 
 def connected_groups(members, joints):
-    """Members that hold together, as sets; the one with the lowest number first."""
+    """Returns sets of connected members, beginning with the one that has the lowest index."""
     remaining, groups = set(members), []
     while remaining:
         pending, group = [min(remaining)], set()
@@ -135,7 +140,7 @@ def connected_groups(members, joints):
 
 
 def swept_box(box, direction, distance):
-    """The room a box goes through."""
+    """Returns the space that a box passes through when it moves."""
     box = list(box)
     for i, w in enumerate(direction):
         if w:
@@ -148,7 +153,8 @@ def moved_box(box, direction, distance):
 
 
 def can_leave(bricks, i, placed, directions, threaded_bricks):
-    """Whether brick i can leave in one of these ways: first a little, then straight on or to a side, and so come in."""
+    """Whether brick `i` could be removed in one of the directions: first a short way, then on or to a side.
+    If so, it can also be attached."""
     brick = bricks[i]
     other_bricks = [bricks[j] for j in placed if j not in threaded_bricks]
     for direction in directions:
@@ -164,7 +170,7 @@ def can_leave(bricks, i, placed, directions, threaded_bricks):
 
 
 def assembly_problem(bricks, i, placed, joints):
-    """Why brick i can't be put on those placed, or nothing."""
+    """Returns why brick `i` can't be attached to the placed ones, or None."""
     neighbours = {j: joints[i][j] for j in joints[i] if j in placed}
     directions = set().union(*[each for each, _ in neighbours.values()]) if neighbours else set()
     if len(directions) > 1:
@@ -176,7 +182,7 @@ def assembly_problem(bricks, i, placed, joints):
 
 
 def check(model):
-    """Problems as lines, and the summary."""
+    """Returns a list of problems, and a summary."""
     problems, bricks = [], []
     for number, step in enumerate(model['steps'], 1):
         if not step:
@@ -212,7 +218,7 @@ def check(model):
 
 
 def entry_problem(brick):
-    """What is wrong with a brick's own entry."""
+    """Returns what is wrong with the data of a brick, or None."""
     if brick.get('part') not in parts.parts:
         return 'unknown part'
     if brick.get('colour') not in parts.colours:
@@ -225,7 +231,7 @@ def entry_problem(brick):
 
 
 def nearest_stud_hint(brick, bricks, group):
-    """The nearest stud that it could sit on."""
+    """Suggests how to move a brick to the nearest stud it could sit on."""
     if not brick.sockets:
         return ''
     position, direction = brick.sockets[0][:2]
@@ -237,15 +243,14 @@ def nearest_stud_hint(brick, bricks, group):
 
 
 def assembly_problems(bricks, joints, reported):
-    """Goes through the steps: whether each brick can still be put on, and whether all stands by itself.
+    """Checks for each step whether its bricks can be attached, and whether everything stands without support.
 
-    Says nothing more of bricks whose fault is already told.
-    """
+    Bricks with reported problems are skipped."""
     problems, placed = [], set()
     for step in sorted({b.step for b in bricks}):
         pending = [i for i, b in enumerate(bricks) if b.step == step]
         while pending:
-            # Any order within a step will do; first those that hang on what is there.
+            # The order within a step doesn't matter, so bricks that touch placed ones come first.
             pending.sort(key=lambda i: not any(j in placed for j in joints[i]))
             next_brick = next((i for i in pending if bricks[i].loose or not assembly_problem(bricks, i, placed, joints)), None)
             if next_brick is None:

@@ -1,4 +1,6 @@
-"""Pictures of the app's first minutes:  blender -b -P intro.py -- COMMAND ...   (see README.md)"""
+"""Renders the pictures of the first run and of the introduction to pockets.
+
+blender -b -P intro.py -- COMMAND ...   (see README.md)"""
 import math
 import random
 import sys
@@ -22,13 +24,13 @@ SIMPLE_CATEGORIES = ('Bricks', 'Plates', 'Slopes', 'Round', 'Tiles', 'Curved Slo
 
 
 def simple_parts(max_height):
-    """Small parts that everybody knows, at most so high."""
+    """Returns small, common parts up to a height in plates."""
     return [part for part in parts.parts.values() if part['category'] in SIMPLE_CATEGORIES and part['height'] <= max_height
             and max(part['width'], part['depth']) <= 6 and part['width'] * part['depth'] <= 12]
 
 
 def tile(name, size, output_file, draft=False):
-    """The finished model with its shadow on a clear ground, for a coloured tile."""
+    """The finished model with its shadow on a transparent background, for a coloured tile."""
     model = models.load(name)
     bricks = [brick for brick, _ in stage.add_model(model)]
     view = DEFAULT_VIEW | model.get('view', {}) | {'fill': .86}
@@ -38,7 +40,7 @@ def tile(name, size, output_file, draft=False):
 
 
 def yellows(output_file, draft=False):
-    """A pocket of yellow bricks, spread on paper."""
+    """A pocket's yellow bricks, spread out on paper."""
     colours, rng = ['Yellow'] * 4 + ['Bright Light Orange'] * 2 + ['Bright Light Yellow', 'Trans-Yellow'], random.Random(6)
     pieces = [pile.Piece(rng.choice(simple_parts(9))['number'], rng.choice(colours)) for _ in range(36)]
     rng = random.Random(52)
@@ -49,7 +51,7 @@ def yellows(output_file, draft=False):
 
 
 def friends(output_file, draft=False):
-    """A robot, a fox and a duck on the floor, among bricks like those that they were built from."""
+    """A robot, a fox and a duck on the floor among loose bricks."""
     rng, direction, elevation = random.Random(11), math.radians(DEFAULT_VIEW['way']), math.radians(34)
     view_direction = Vector((-math.cos(direction), -math.sin(direction), 0))
     right, occupied = Vector((view_direction.y, -view_direction.x, 0)), []

@@ -1,4 +1,4 @@
-"""Draws the themes' logos in all languages: a brick seen from the front with the name on it.  python3 logos.py"""
+"""Draws the themes' logos in all languages: the front of a brick with the name on it.  python3 logos.py"""
 import json
 from pathlib import Path
 
@@ -19,7 +19,7 @@ def font(language, size):
 
 
 def logo(name, language, colour):
-    """Drawn larger and made smaller, for smooth edges."""
+    """Draws in four times the size and scales down, for smooth edges."""
     size = WIDTH * OVERSAMPLING, HEIGHT * OVERSAMPLING
     picture = Image.new('RGBA', size, colour + '00')
     draw = ImageDraw.Draw(picture)

@@ -1,4 +1,4 @@
-"""Reads a model file and says where each brick is. Plain Python; lengths are millimetres."""
+"""Reads model files and calculates the positions of bricks. Needs only Python; lengths are in millimetres."""
 import json
 from pathlib import Path
 
@@ -9,13 +9,13 @@ MODELS = Path(__file__).resolve().parents[2] / 'server/bricks/data/models'
 
 
 def load(name):
-    """A model by its file or its id."""
+    """`name`: id of a model or path of its file."""
     path = Path(name)
     return json.loads((path if path.suffix == '.json' else MODELS / f'{name}.json').read_text())
 
 
 def bricks(model):
-    """Every brick of the model with the number of its step, from 1."""
+    """Returns all bricks with the number of their step, from 1."""
     return [(brick, number) for number, step in enumerate(model['steps'], 1) for brick in step]
 
 
@@ -29,12 +29,12 @@ def multiply(a, b):
 
 
 def brick_transform(brick):
-    """Rows of the turn, and where the middle of the brick's underside is."""
+    """Returns the rotation matrix of a brick and the centre of its underside."""
     x, y, z = brick['at']
     rotation = quarter_turn_matrix(brick.get('turn', 0))
     top = brick.get('top')
     if top:
-        # The part's back looks up; on a part that hangs upside down it stays where it was.
+        # The back of the part points upwards. If the part hangs upside down, it points backwards.
         back_direction = [0, 0, 1] if not top[2] else [0, 1, 0]
         right_direction = [back_direction[1] * top[2] - back_direction[2] * top[1], back_direction[2] * top[0] - back_direction[0] * top[2], back_direction[0] * top[1] - back_direction[1] * top[0]]
         rotation = multiply([[right_direction[i], back_direction[i], top[i]] for i in range(3)], rotation)
