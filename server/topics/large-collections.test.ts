@@ -4,6 +4,7 @@ import { GetUserPartsForIdea } from '../../src/features/ideas/idea-page/operatio
 import { RbrStavlinSnB } from '../../src/features/ideas/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../src/features/scanner/operations.generated'
 import { world } from '../bricks/world'
+import type { Context } from '../context'
 import {
   photo,
   fakeRecogniser,
@@ -11,6 +12,7 @@ import {
   type TestClient,
   type TestServer,
 } from '../testing/test-server'
+import { scanIdBatches, type ScanRow } from './scans/scan'
 
 const width = 327
 const pocketCount = 400
@@ -105,4 +107,15 @@ test('the summary counts the pieces of all pockets', async () => {
   const unknownCount = 2 * (pocketCount - 1)
   expect(onlyPart).toMatchObject({ part_num: part, user_quantity: 250 * pocketCount - unknownCount })
   expect(unknown_parts).toHaveLength(unknownCount)
+})
+
+test.each([
+  ['photos full of pieces are read one by one, small ones together', false, [['0'], ['1'], ['2', '3', '4']]],
+  ['nothing is read for a client that has disconnected', true, []],
+])('%s', async (_name, isGone, expected) => {
+  const scans = [4000, 4000, 30, 30, 0].map((all_parts, number) => ({ id: `${number}`, number, all_parts }))
+  const context = { address: '', account: '', isDisconnected: () => isGone } as Context
+  const batches: unknown[] = []
+  for await (const ids of scanIdBatches(context, scans as ScanRow[])) batches.push(JSON.parse(ids))
+  expect(batches).toEqual(expected)
 })

@@ -52,19 +52,30 @@ export function findLatestDraft({ db, userId, account }: Context): ScanRow | und
   )
 }
 
-/** Number of scans whose pieces are read at once, which takes a few milliseconds. */
-const batchSize = 20
+/** Number of pieces that are read at once, which takes about ten milliseconds. */
+const maxBatchPieces = 2000
+/** Finding the pieces of a scan takes as long as reading this many of them. */
+const piecesPerLookup = 10
 
 /**
  * Yields the ids of a few scans at a time, as JSON for `scan_id in (select value from json_each(?))`. The
  * server can handle other requests between two batches, however many pieces a user has. Sorted by number.
+ * Ends early if nobody will receive the response.
  */
 export async function* scanIdBatches(context: Context, scans: readonly ScanRow[]): AsyncGenerator<string> {
   const task = responseTaskOf(context)
   const sorted = scans.toSorted((a, b) => a.number - b.number || (a.id < b.id ? -1 : 1))
-  for (let start = 0; start < sorted.length; start += batchSize) {
+  for (let end = 0; end < sorted.length;) {
     while (task.isSliceOver) await task.nextSlice()
-    yield JSON.stringify(sorted.slice(start, start + batchSize).map(({ id }) => id))
+    if (task.isGivenUp) return
+    const ids: string[] = []
+    for (let pieces = 0; end < sorted.length; end++) {
+      const { id, all_parts } = sorted[end]!
+      pieces += all_parts + piecesPerLookup
+      if (ids.length && pieces > maxBatchPieces) break
+      ids.push(id)
+    }
+    yield JSON.stringify(ids)
   }
 }
 
