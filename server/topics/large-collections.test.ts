@@ -119,3 +119,32 @@ test.each([
   for await (const ids of scanIdBatches(context, scans as ScanRow[])) batches.push(JSON.parse(ids))
   expect(batches).toEqual(expected)
 })
+
+test('pieces that another user adds during a request are not mistaken for deleted ones', async () => {
+  const { db } = server.services
+  const saveDraft = async (client: TestClient) => {
+    const variables = { image: await photo(), width, is_demo: false }
+    return (await client.request(SaveScanDraft, variables)).save_scan_draft!.scan!.scan_id!
+  }
+  const foreignScan = await saveDraft(await server.signIn())
+  const ownScan = await saveDraft(collector)
+  // The lowest number is read first.
+  await collector.request(UseScanDraft, { scan_type: 'POM', scan_number: 0 })
+  const columns = db.all<{ name: string }>("select name from pragma_table_info('scan_parts')")
+  const copied = columns.map(({ name }) => (name === 'id' ? "'new' || id" : name)).join()
+
+  const readAll = db.all.bind(db)
+  let batchCount = 0
+  const readSpy = vi.spyOn(db, 'all').mockImplementation((sql, ...values) => {
+    if (sql.includes('scan_parts.rowid rowid') && ++batchCount === 2) {
+      db.run('delete from scans where id = ?', ownScan)
+      db.run(`insert into scan_parts select ${copied} from scan_parts where scan_id = ?`, foreignScan)
+    }
+    return readAll(sql, ...values)
+  })
+  const variables = { buildable_id: idea.id, data_source: 'POM', width } as const
+  const { user_buildable_parts } = await collector.request(GetUserPartsForIdea, variables)
+  readSpy.mockRestore()
+  expect(batchCount).toBeGreaterThan(2)
+  expect(user_buildable_parts!.parts!.map((piece) => piece!.scan_id)).not.toContain(foreignScan)
+})

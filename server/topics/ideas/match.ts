@@ -51,8 +51,9 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
   if (source === 'COLLECTION') return piecesOfSets(context, idea)
   const { db } = context
   const needed = JSON.stringify(partsOf(idea).map(({ part }) => part.number))
+  const scans = scansOfSource(context, source)
   const owned: OwnedPiece[] = []
-  for await (const ids of scanIdBatches(context, scansOfSource(context, source))) {
+  for await (const ids of scanIdBatches(context, scans)) {
     const pieces = db.all<OwnedPiece>(
       `select scan_parts.rowid rowid, part_num, color_name, is_available
        from scans join scan_parts on scan_id = scans.id
@@ -65,8 +66,13 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
   }
   // The user looks for the next brick in the photo of the pile, so all matching pieces are shown there.
   const shown = source === 'POM' ? limitPieces(owned, idea) : owned
-  const pieces = JSON.stringify(shown.map(({ rowid }) => rowid))
-  return readPieces(db, 'scan_parts.rowid in (select value from json_each(?))', pieces)
+  // Compares the scans too: if one was deleted between two batches, its row ids may belong to another user now.
+  return readPieces(
+    db,
+    'scan_parts.rowid in (select value from json_each(?)) and +scan_id in (select value from json_each(?))',
+    JSON.stringify(shown.map(({ rowid }) => rowid)),
+    JSON.stringify(scans.map(({ id }) => id)),
+  )
 }
 
 /** Limits the pieces per part, which may be in every pocket. Pieces in the idea's colours come first. */
