@@ -66,7 +66,7 @@ def friends(output_file, draft=False):
     part_rows = [row for row in simple_parts(6) if min(row['width'], row['depth']) >= 1 and 'eye' not in row['number'] and row['number'] != '2412b']
     excluded_colours = ('Trans-Light Blue', 'Trans-Red', 'Black', 'Dark Bluish Gray', 'Light Bluish Gray', 'Reddish Brown')
     colours = [colour for colour in pile.BRIGHT_COLOURS if colour not in excluded_colours]
-    for _ in range(16_000):  # until the floor is full
+    for _ in range(16_000):  # enough attempts to fill the floor
         distance = rng.uniform(-25, 17)
         sideways, row = rng.uniform(-1, 1) * (14 + max(0, distance) * .9), rng.choice(part_rows)
         radius = .41 * math.hypot(row['width'], row['depth']) + .35
