@@ -55,8 +55,8 @@ export interface Idea {
   readonly picture: string
   readonly morePictures: readonly string[]
   /**
-   * Whether the idea belongs to a puzzle. Users have to find out what it is, so it is missing in the feed and
-   * the search.
+   * Whether the idea belongs to a puzzle. Players have to find out what it is, so it is hidden from the ideas
+   * feed and the search.
    */
   readonly secret: boolean
   /** Notes for builders. Only ideas that users have submitted have them. */
