@@ -9,6 +9,8 @@ import { findOwnScan, photoSizeOf, recountParts } from './scan'
 
 const maxLabelLength = 40
 const maxIdLength = 100
+/** More pieces than any photo shows. They are all read at once, which would block other requests. */
+const maxPieces = 5000
 
 interface ScanChange {
   readonly name?: string | null
@@ -75,6 +77,7 @@ export async function addPieceInBox(
   if (partId.length > maxIdLength) throw badInput('The id of the part is too long')
   const box = clampBox(input)
   const scan = findOwnScan(context, scanId)
+  if (scan.all_parts >= maxPieces) throw badInput('The scan has too many parts')
   limits.limitBoxes(context)
   const piece = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context)
   // Throws if the scan was deleted or handed over during the recognition.

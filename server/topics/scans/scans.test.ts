@@ -202,6 +202,13 @@ test('totals, matches and lists follow every change of the parts', async () => {
   expect(response.update_pom_part!.parts).toMatchObject([change])
 })
 
+test('users can not draw any number of pieces into a scan', async () => {
+  const scan_id = await scan()
+  server.services.db.run('update scans set all_parts = 5000 where id = ?', scan_id)
+  const bbox = { left: 0, top: 0, right: 1, bottom: 1 }
+  await expect(client.request(pile.PomAddPart, { scan_id, bbox, width })).rejects.toThrow('too many parts')
+})
+
 test('the feed lists the ideas that can be built from the chosen parts', async () => {
   await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
   const feed = async (data_source: 'DRAFT' | 'CURRENT' | 'POM' | 'COLLECTION', match_threshold = 1) => {
