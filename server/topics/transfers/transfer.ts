@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
-import { findOwnScan, type ScanRow } from '../scans/scan'
+import type { ScanRow } from '../scans/scan'
 
 /**
  * Number of accepted transfers that are saved per user. Without a limit, two users who keep exchanging a
@@ -22,7 +22,14 @@ export function offerScans(context: Context, scanIds: readonly (string | null)[]
   const { db, userId, now } = context
   const ids = [...new Set(scanIds)].filter((id) => id !== null)
   if (!ids.length) throw badInput('No scans are given')
-  for (const scan of ids.map((id) => findOwnScan(context, id))) {
+  const idList = JSON.stringify(ids)
+  const scans = db.all<Pick<ScanRow, 'kind' | 'export_id'>>(
+    'select kind, export_id from scans where user_id = ? and id in (select value from json_each(?))',
+    userId,
+    idList,
+  )
+  if (scans.length < ids.length) throw notFound('One of the scans')
+  for (const scan of scans) {
     if (scan.kind !== 'pocket') throw badInput('Only pockets can be offered to others')
     if (scan.export_id) throw badInput('One of the scans is already offered to another user')
   }
@@ -35,7 +42,8 @@ export function offerScans(context: Context, scanIds: readonly (string | null)[]
       userId,
       now().toISOString(),
     )
-    for (const id of ids) db.run('update scans set export_id = ? where id = ?', transfer.id, id)
+    // A single statement, because thousands of them would block other requests.
+    db.run('update scans set export_id = ? where id in (select value from json_each(?))', transfer.id, idList)
   })
   return transfer
 }

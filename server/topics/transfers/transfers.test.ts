@@ -41,9 +41,9 @@ beforeEach(async () => {
 })
 afterAll(() => server.close())
 
-async function addPocket(): Promise<string> {
-  await sender.request(SaveScanDraft, { image, is_demo: false, width })
-  return (await sender.request(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!.scan_id!
+async function addPocket(client = sender): Promise<string> {
+  await client.request(SaveScanDraft, { image, is_demo: false, width })
+  return (await client.request(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!.scan_id!
 }
 
 async function offer(scan_ids = scans): Promise<{ export_id: string; preview_id: string }> {
@@ -108,6 +108,8 @@ test('the bricks of an offered pocket do not count, but the pocket is still list
 
 test('only the owner can offer scans, withdraw the offer, and get the link that shows them', async () => {
   await expect(receiver.request(DeclareScansExport, { scan_ids: scans })).rejects.toThrow('NOT_FOUND')
+  const partlyOwn = [await addPocket(receiver), scans[0]!]
+  await expect(receiver.request(DeclareScansExport, { scan_ids: partlyOwn })).rejects.toThrow('NOT_FOUND')
   await expect(sender.request(DeclareScansExport, { scan_ids: [] })).rejects.toThrow('BAD_USER_INPUT')
   const { export_id, preview_id } = await offer([scans[0]!])
   await expect(offer()).rejects.toThrow('already')
