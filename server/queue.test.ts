@@ -54,3 +54,12 @@ test('a full queue rejects the last task of the client with the most tasks', asy
   for (const name of ['a 1 x', 'a 1 y', 'a 2 x', 'a 2 y', 'a 2 z', 'b 1 x', 'c 1 x', 'c 1 y']) await add(name)
   expect(rejected).toEqual(['a 2 z: TOO_BUSY', 'a 2 y: TOO_BUSY'])
 })
+
+test.each([
+  ['phones of a school', ['school ann', 'school ben', 'school eve', 'school kim']],
+  ['homes', ['a 1', 'b 1', 'c 1', 'd 1']],
+])('if the queue is full of %s with one task each, the last has to come again', async (_clients, names) => {
+  const { rejected, add } = observe(new Queue(1, 3))
+  for (const name of names) await add(name)
+  expect(rejected).toEqual([`${names.at(-1)}: TOO_BUSY`])
+})

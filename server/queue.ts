@@ -54,7 +54,8 @@ interface Task extends Sender {
 
 /**
  * Limits how many tasks run at the same time. A single client may use all slots, but takes turns when others
- * wait. If the queue is full, the client with the most waiting tasks loses its last one.
+ * wait. If the queue is full, the client with the most waiting tasks loses its last one. If several clients
+ * have as many, the newest task is rejected.
  */
 export class Queue {
   readonly #roundRobin = new RoundRobin()
@@ -110,15 +111,17 @@ export class Queue {
   }
 
   #rejectOne(): void {
-    const address = mostFrequent([...this.#waiting].map((task) => task.address))
-    const waiting = [...this.#waiting].filter((task) => task.address === address)
-    const account = mostFrequent(waiting.map((task) => task.account))
-    const rejected = waiting.findLast((task) => task.account === account)!
+    const newestFirst = [...this.#waiting].reverse()
+    const address = mostFrequent(newestFirst.map((task) => task.address))
+    const ofAddress = newestFirst.filter((task) => task.address === address)
+    const account = mostFrequent(ofAddress.map((task) => task.account))
+    const rejected = ofAddress.find((task) => task.account === account)!
     this.#waiting.delete(rejected)
     rejected.reject(tooBusy())
   }
 }
 
+/** Returns the first of several values that are equally frequent. */
 function mostFrequent(values: readonly string[]): string | undefined {
   const counts = new Map<string, number>()
   for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
