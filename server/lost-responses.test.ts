@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ApiClient } from '../src/core/api/client'
 import { ResponseCache } from '../src/core/api/response-cache'
+import { AuthBloc } from '../src/core/session/auth-bloc'
 import { Session } from '../src/core/session/session'
 import { testServices } from '../src/core/testing'
 import { GetMediaFeed } from '../src/features/community/post/operations.generated'
@@ -45,6 +46,7 @@ function appServices() {
   const session = new Session(server.url, services.preferences)
   return {
     ...services,
+    session,
     api: new ApiClient(config, session, new ResponseCache(services.preferences), losingFetch),
   }
 }
@@ -144,6 +146,15 @@ const changes: Record<string, () => Promise<() => Promise<unknown>>> = {
   'the profile picture is removed': async () => {
     const profile = await loadProfile()
     return () => profile.updatePicture(null)
+  },
+  'the account is deleted': async () => {
+    const signInWindow = { open: async () => {}, onStorageChange: () => () => {} }
+    const auth = new AuthBloc({ ...services, signInWindow })
+    await auth.initUserRequested()
+    return async () => {
+      await auth.deleteAccountRequested()
+      expect(auth.state.signOutStatus).toBe('success')
+    }
   },
 }
 

@@ -127,7 +127,7 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   async deleteAccountRequested(): Promise<void> {
     await this.#signOut(async () => {
-      const { delete_account } = await this.services.api.request(DeleteAccount, {})
+      const { delete_account } = await this.services.api.request(DeleteAccount, {}, { isIdempotent: true })
       if (!delete_account?.success) throw new ApiError('The account was not deleted', 'refused')
       // The user's data is deleted by now. If this fails, the empty account that is left does no harm.
       await this.services.session.deleteAccount().catch(() => {})
