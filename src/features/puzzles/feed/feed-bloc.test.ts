@@ -129,6 +129,19 @@ it('removes the old deck after a new scan, even if the server is slow', async ()
   expect(feed.state).toMatchObject({ status: 'loading', feed: { deck: [{ id: 'bus' }] } })
 })
 
+it('loads the deck in the new language if the language changes during the first load', async () => {
+  const responses: ((deck: object) => void)[] = []
+  services.mockOperation(GetPuzzlesFeed, () => new Promise((resolve) => responses.push(resolve)))
+  const feed = new PuzzlesFeedBloc(services)
+  void services.userParts.load()
+  await vi.waitFor(() => expect(responses).toHaveLength(1))
+  services.events.send('LanguageChanged', {})
+  await vi.waitFor(() => expect(responses).toHaveLength(2))
+  responses[1]!({ rbr_stavlin_puzzles_feed: { puzzles: [card('Ente')] } })
+  responses[0]!({ rbr_stavlin_puzzles_feed: { puzzles: [card('duck')] } })
+  await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'Ente' }]))
+})
+
 it('never shows the deck of the previous user', async () => {
   let respond = (_feed: object) => {}
   services.mockOperation(GetPuzzlesFeed, () => new Promise((resolve) => (respond = resolve)))

@@ -71,7 +71,7 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
     this.onClose(userParts.subscribe(showPartsStatus))
     for (const eventName of ['PuzzleProgressChanged', 'SolvedPuzzleLoaded'] as const)
       this.onClose(events.on(eventName, ({ puzzle }) => this.#puzzleChanged(puzzle)))
-    this.onClose(events.on('LanguageChanged', () => this.state.feed && void this.#load()))
+    this.onClose(events.on('LanguageChanged', () => userParts.state.isLoaded && void this.#load()))
   }
 
   tabShown(): void {
