@@ -409,3 +409,28 @@ test('a small phone shows the user’s own place on the leaderboard, and keeps i
   await page.waitForTimeout(500)
   expect(await scrollTop(app)).toBe(0)
 })
+
+test('with letters twice as large no text on the leaderboard covers another', async ({ app, page }) => {
+  await page.setViewportSize({ width: 360, height: 640 })
+  await page.route('**/graphql', async (route) => {
+    if (!route.request().postData()?.includes('GetLeaderBoard')) return route.fallback()
+    const response = await (await route.fetch()).text()
+    await route.fulfill({
+      json: JSON.parse(response.replace(/"total_part_count":\d+/g, '"total_part_count":184963')),
+    })
+  })
+  await app.openPage('/leaderboard', {}, 'profile')
+  await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
+  const row = app.visiblePage.getByRole('listitem').filter({ hasText: 'in total' }).first()
+  const overlaps = () =>
+    row.evaluate((element) => {
+      const texts = [...element.querySelectorAll('span')].filter((span) => !span.childElementCount)
+      const boxes = texts.map((span) => span.getBoundingClientRect())
+      return boxes.flatMap((a, index) =>
+        boxes
+          .slice(index + 1)
+          .filter((b) => a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom),
+      ).length
+    })
+  await expect.poll(overlaps).toBe(0)
+})
