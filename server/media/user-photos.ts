@@ -20,8 +20,11 @@ export class UserPhotos {
     const unreferenced = this.#read(
       `select photo from lost_photos except select photo from (${this.#referencedSql})`,
     )
-    await Promise.all(unreferenced.map((photo) => this.pictures.removePhoto(photo)))
-    for (const photo of unreferenced) this.db.run('delete from lost_photos where photo = ?', photo)
+    // One after the other: thousands at once would keep other requests from reading files.
+    for (const photo of unreferenced) {
+      await this.pictures.removePhoto(photo)
+      this.db.run('delete from lost_photos where photo = ?', photo)
+    }
   }
 
   /**
