@@ -36,9 +36,12 @@ test('a photo of 12 megapixels is soon ready for upload', async ({ page }) => {
   const durations = await page.evaluate(async () => {
     const file = await (await fetch('/photo.jpg')).blob()
     const source = '/src/platform/photo.ts'
-    const { preparePhoto, scanPhoto } = (await import(source)) as typeof import('../src/platform/photo')
+    const { preparePhoto, scanPhotoOptions } = (await import(
+      source
+    )) as typeof import('../src/platform/photo')
     const methods = {
-      prepared: () => preparePhoto(file, scanPhoto, { width: 1125, show: (picture) => picture.close() }),
+      prepared: () =>
+        preparePhoto(file, scanPhotoOptions, { width: 1125, show: (picture) => picture.close() }),
       bare: async () => {
         const picture = await createImageBitmap(file)
         const canvas = new OffscreenCanvas(picture.width, picture.height)

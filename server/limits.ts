@@ -74,7 +74,7 @@ export class Limits {
   }
 
   /** Limits blocking and reporting. Both protect people, so they are possible on a full disk too. */
-  newComplaint(sender: Sender): void {
+  limitComplaints(sender: Sender): void {
     this.#countBoth('complaints', sender, maxComplaintsPerDay, day)
   }
 

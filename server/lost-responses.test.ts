@@ -19,7 +19,7 @@ import { SavePuzzleSolution } from '../src/features/puzzles/operations.generated
 import { PuzzleScreenBloc } from '../src/features/puzzles/play/puzzle-bloc'
 import { SaveScanDraft, UseScanDraft } from '../src/features/scanner/operations.generated'
 import { world } from './bricks/world'
-import { photo, fakeRecogniser, startTestServer, type TestServer } from './testing/test-server'
+import { createPhoto, fakeRecogniser, startTestServer, type TestServer } from './testing/test-server'
 import { addDesign } from './topics/designs/design'
 
 const width = 300
@@ -61,13 +61,13 @@ async function losingFetch(...request: Parameters<typeof fetch>): Promise<Respon
 }
 
 async function createPocket({ api } = services): Promise<string> {
-  await api.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await api.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
   const { use_scan_draft } = await api.request(UseScanDraft, { scan_type: 'POM' })
   return use_scan_draft!.scan_id!
 }
 
 async function createPost(): Promise<string> {
-  const idea = { buildable_id: [...world().ideas.keys()][0]!, image: await photo() }
+  const idea = { buildable_id: [...world().ideas.keys()][0]!, image: await createPhoto() }
   const { save_pom_user_craft } = await services.api.request(SaveUserCraft, { ...idea, ...pictureOptions })
   return save_pom_user_craft!.craft!.id!
 }
@@ -116,8 +116,8 @@ const changes: Record<string, () => Promise<() => Promise<unknown>>> = {
     return () => deleteCraft(services, id)
   },
   'the photo of a solved puzzle is removed': async () => {
-    const { id } = world().decks[0]!.puzzles[0]!
-    const solution = { puzzleId: id, progress: 'SOLVED', image: await photo(), width } as const
+    const { id } = world().albums[0]!.puzzles[0]!
+    const solution = { puzzleId: id, progress: 'SOLVED', image: await createPhoto(), width } as const
     await services.api.request(SavePuzzleSolution, solution)
     const game = new PuzzleScreenBloc(services, new PuzzleLessons(services), id)
     await game.load()

@@ -32,7 +32,7 @@ import * as sharedPicture from '../src/features/share/picture/operations.generat
 import { world } from './bricks/world'
 import { addDesign } from './topics/designs/design'
 import {
-  photo,
+  createPhoto,
   fakeRecogniser,
   startTestServer,
   type TestClient,
@@ -103,7 +103,7 @@ function findEmptyFields(value: unknown, allowed: ReadonlySet<string>, path = ''
 }
 
 test('a pile becomes a pocket and is edited', async () => {
-  const image = await photo()
+  const image = await createPhoto()
   await send(scanner.SaveScanDraft, { image, width, is_demo: false })
   const savedScan = await send(scanner.UseScanDraft, { scan_type: 'POM', scan_name: 'Blue box' })
   const scanId = savedScan.use_scan_draft!.scan_id!
@@ -126,7 +126,7 @@ test('a pile becomes a pocket and is edited', async () => {
 })
 
 test('ideas are found, saved and built', async () => {
-  await send(scanner.SaveScanDraft, { image: await photo(), width, is_demo: true })
+  await send(scanner.SaveScanDraft, { image: await createPhoto(), width, is_demo: true })
   await send(scanner.CountDraftIdeas, {})
   await send(scanner.CountDraftPuzzles, {})
   await send(scanner.UseScanDraft, { scan_type: 'CURRENT' })
@@ -157,7 +157,7 @@ test('sets are collected', async () => {
 })
 
 test('photos are shown, liked and reported', async () => {
-  const image = await photo()
+  const image = await createPhoto()
   const { save_pom_user_craft } = await send(
     photos.SaveUserCraft,
     {
@@ -220,7 +220,7 @@ test('people have a profile and follow each other', async () => {
   await send(session.GetOrCreateUserProfileMinimal, { countryCode })
   await send(communityNews.GetUserUnviewedNotificationsCount, { countryCode })
   await send(profile.UpdateUserProfile, {
-    profilePicture: await photo(),
+    profilePicture: await createPhoto(),
     recreateAvatar,
     validateOnly: false,
   })
@@ -229,7 +229,7 @@ test('people have a profile and follow each other', async () => {
   const follower = await server.signIn()
   const { save_pom_user_craft } = await client.request(photos.SaveUserCraft, {
     buildable_id: set.id,
-    image: await photo(),
+    image: await createPhoto(),
     width,
     recreateAvatar,
   })
@@ -256,7 +256,7 @@ test('people have a profile and follow each other', async () => {
 })
 
 test('puzzles are solved', async () => {
-  const [puzzle] = world().decks[0]!.puzzles
+  const [puzzle] = world().albums[0]!.puzzles
   const id = puzzle!.id
   await send(
     puzzles.SavePuzzleSolution,
@@ -268,7 +268,7 @@ test('puzzles are solved', async () => {
   await send(puzzles.GetPuzzleOnboarding, { id })
   await send(
     puzzles.SavePuzzleSolution,
-    { puzzleId: id, progress: 'SOLVED', image: await photo(), width },
+    { puzzleId: id, progress: 'SOLVED', image: await createPhoto(), width },
     emptyOnLastPage,
   )
   await send(puzzles.GetPuzzleCollection, { id, width }, ['media'])
@@ -281,7 +281,7 @@ test('puzzles are solved', async () => {
 })
 
 test('scans are transferred, and accounts are merged', async () => {
-  await client.request(scanner.SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await client.request(scanner.SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
   const { use_scan_draft } = await client.request(scanner.UseScanDraft, { scan_type: 'POM' })
   const scan_ids = [use_scan_draft!.scan_id!]
   const offer = async () =>

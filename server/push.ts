@@ -40,7 +40,7 @@ export class Push {
     private readonly webPush: WebPush,
   ) {}
 
-  open(
+  openStream(
     userId: string,
     account: string,
     language: LanguageCode,

@@ -28,7 +28,7 @@ import { Limits } from './limits'
 import { Database } from './store/database'
 import { removeData } from './store/data-folder'
 import type { Settings } from './settings'
-import { TestClient, photo, startTestServer, type TestServer } from './testing/test-server'
+import { TestClient, createPhoto, startTestServer, type TestServer } from './testing/test-server'
 
 const longList = Array.from({ length: 4000 }, () => 0)
 const idea = [...world().ideas.values()].find(({ type }) => type === 'pom_set')!
@@ -300,7 +300,7 @@ test('rejects requests that exceed a limit or would fill the disk', async () => 
   mkdirSync(join(server.dataFolder, 'config'))
   const limit = (limits: object) =>
     writeFileSync(join(server.dataFolder, 'config/limits.json'), JSON.stringify(limits))
-  const post = async () => client.request(SaveUserCraft, { ...pictureOptions, image: await photo() })
+  const post = async () => client.request(SaveUserCraft, { ...pictureOptions, image: await createPhoto() })
   await post()
   limit({ posts: 2 })
   await post()
@@ -309,7 +309,7 @@ test('rejects requests that exceed a limit or would fill the disk', async () => 
   await expect(post()).rejects.toThrow('TOO_MANY_REQUESTS')
   limit({ freeMegabytes: 1e12 })
   await expect(post()).rejects.toThrow('NO_SPACE')
-  const { id } = world().decks[0]!.puzzles[0]!
+  const { id } = world().albums[0]!.puzzles[0]!
   const save = (clientHints?: string) =>
     client.request(SavePuzzleSolution, { puzzleId: id, clientHints, width: 327 })
   await expect(save('{}')).rejects.toThrow('NO_SPACE')
@@ -383,7 +383,7 @@ test('the server refuses to start if its database is missing, but not if there a
   writeFileSync(join(folder, 'certificate.pem'), 'of --phone')
   const start = () => startTestServer({}, folder)
   const first = await start()
-  await (await first.signIn()).request(SaveUserCraft, { ...pictureOptions, image: await photo() })
+  await (await first.signIn()).request(SaveUserCraft, { ...pictureOptions, image: await createPhoto() })
   await first.close()
   const databaseFile = join(folder, 'server.db')
   renameSync(databaseFile, `${databaseFile}.aside`)
@@ -409,7 +409,7 @@ test('photos that are missing in a restored database are kept for a month', asyn
   let server = await start()
   const { token } = await server.signIn()
   const post = async () => {
-    const image = await photo()
+    const image = await createPhoto()
     const response = await new TestClient(server.url, token).request(SaveUserCraft, {
       ...pictureOptions,
       image,

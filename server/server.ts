@@ -102,7 +102,7 @@ export async function startServer(
       const account = largeBody?.accountOf(request, services)
       if (!largeBody || !account) return { account: '', maxBodyBytes: defaultMaxBodyBytes }
       if (Number(request.headers.get('content-length')) > defaultMaxBodyBytes) pictures.decoders.warmUp()
-      return { account, maxBodyBytes: largeBody.limit }
+      return { account, maxBodyBytes: largeBody.maxBytes }
     },
     handle: async (request) => {
       const { pathname } = new URL(request.url)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import common from '../../tools/studio/common.json'
-import { match } from '../topics/ideas/match'
+import { matchIdea } from '../topics/ideas/match'
 import { canBuild } from '../topics/puzzles/puzzle'
 import { world } from './world'
 
@@ -35,13 +35,13 @@ function drawRandomPiles(count: number, size: number): Map<string, number>[] {
 }
 
 test('a few dozen bricks are usually enough for an idea and for puzzles', () => {
-  const { ideas, decks } = world()
+  const { ideas, albums } = world()
   const publicIdeas = [...ideas.values()].filter(({ secret }) => !secret)
-  const puzzles = decks.flatMap((deck) => deck.puzzles)
+  const puzzles = albums.flatMap((deck) => deck.puzzles)
   const shares = Object.fromEntries(
     [20, 30, 50].map((size) => {
       const results = drawRandomPiles(2000, size).map((stock) => ({
-        idea: publicIdeas.some((idea) => match(idea, stock, null).count === idea.partCount),
+        idea: publicIdeas.some((idea) => matchIdea(idea, stock, null).count === idea.partCount),
         cards: puzzles.filter((puzzle) => canBuild(puzzle, stock)).length,
       }))
       const share = (condition: (result: (typeof results)[number]) => boolean) =>

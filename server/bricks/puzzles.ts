@@ -15,7 +15,7 @@ export interface Puzzle {
 }
 
 /** Puzzles that form an album in the user's collection. */
-export interface Deck {
+export interface Album {
   readonly name: string
   readonly puzzles: readonly Puzzle[]
 }
@@ -27,7 +27,7 @@ interface PuzzlesFile {
 }
 
 /** Returns the albums in the order in which they are played. */
-export function readDecks(): Deck[] {
+export function readAlbums(): Album[] {
   const { rarities, decks } = readData<PuzzlesFile>('puzzles.json')
   let number = 0
   return decks.map((deck) => ({

@@ -3,14 +3,14 @@ import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { supportedLanguageCodes, translateName } from '../language'
-import { match } from '../topics/ideas/match'
+import { matchIdea } from '../topics/ideas/match'
 import { canBuild } from '../topics/puzzles/puzzle'
 import { sumByPartNumber } from '../topics/parts/part'
 import { createRecogniser } from './recognition'
 import { genres } from './ideas'
 import { colourFamilies, partGroups, themeLogo, world, type PartCount } from './world'
 
-const { parts, colours, ideas, ideaGroups, themes, people, avatars, posts, decks } = world()
+const { parts, colours, ideas, ideaGroups, themes, people, avatars, posts, albums } = world()
 const pathOf = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const countPieces = (pieces: readonly PartCount[]) => pieces.reduce((sum, { quantity }) => sum + quantity, 0)
 const countByPartAndColour = (pieces: readonly PartCount[]) => {
@@ -66,7 +66,7 @@ describe('the brick world', () => {
       for (const name of [author, ...likedBy]) expect(names).toContain(name)
       expect(ideas.get(ideaId)?.secret).toBe(false)
     }
-    for (const { ideaId, rarity } of decks.flatMap(({ puzzles }) => puzzles)) {
+    for (const { ideaId, rarity } of albums.flatMap(({ puzzles }) => puzzles)) {
       expect(ideas.get(ideaId)?.secret).toBe(true)
       expect(rarity.colour).toMatch(/^#[\dA-F]{6}$/)
     }
@@ -83,7 +83,7 @@ describe('the brick world', () => {
       ...[...parts.values(), ...people, ...posts].map(({ picture }) => picture),
       ...themes.flatMap((theme) => supportedLanguageCodes.map((language) => themeLogo(theme, language))),
       ...[...ideas.values()].flatMap(({ picture, pages }) => [picture, ...pages.map((page) => page.picture)]),
-      ...decks.flatMap(({ puzzles }) => puzzles.flatMap(({ back }) => [back.active, back.inactive])),
+      ...albums.flatMap(({ puzzles }) => puzzles.flatMap(({ back }) => [back.active, back.inactive])),
       ...coloured,
     ])
     for (const { picture } of [...ideaGroups, ...themes]) expect(paths).toContain(picture)
@@ -128,8 +128,8 @@ describe('a photographed pile', () => {
     for (const { part } of pieces) stock.set(part, (stock.get(part) ?? 0) + 1)
     const publicIdeas = [...ideas.values()].filter(({ secret }) => !secret)
     return {
-      ideas: publicIdeas.filter((idea) => match(idea, stock, 'DRAFT').count >= idea.partCount * 0.8),
-      puzzles: decks.flatMap(({ puzzles }) => puzzles).filter((puzzle) => canBuild(puzzle, stock)),
+      ideas: publicIdeas.filter((idea) => matchIdea(idea, stock, 'DRAFT').count >= idea.partCount * 0.8),
+      puzzles: albums.flatMap(({ puzzles }) => puzzles).filter((puzzle) => canBuild(puzzle, stock)),
     }
   }
 

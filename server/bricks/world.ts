@@ -3,7 +3,7 @@ import { readCatalogue, type Colour, type Part } from './catalogue'
 import { readData } from './data'
 import { readIdeas, type Genre, type Idea } from './ideas'
 import { readAvatars, readPeople, readPosts, type Person, type Post } from './people'
-import { readDecks, type Deck } from './puzzles'
+import { readAlbums, type Album } from './puzzles'
 
 export * from './catalogue'
 export type * from './ideas'
@@ -34,7 +34,7 @@ export interface World {
   readonly people: readonly Person[]
   readonly avatars: readonly string[]
   readonly posts: readonly Post[]
-  readonly decks: readonly Deck[]
+  readonly albums: readonly Album[]
 }
 
 export function themeLogo({ id }: Theme, language: LanguageCode): string {
@@ -62,7 +62,7 @@ export function personId(username: string): string {
 
 function readWorld(): World {
   const { parts, colours } = readCatalogue()
-  const decks = readDecks()
+  const decks = readAlbums()
   const puzzleIdeaIds = new Set(decks.flatMap(({ puzzles }) => puzzles.map(({ ideaId }) => ideaId)))
   return {
     parts: new Map(parts.map((part) => [part.number, part])),
@@ -73,6 +73,6 @@ function readWorld(): World {
     people: readPeople(),
     avatars: readAvatars(),
     posts: readPosts(),
-    decks,
+    albums: decks,
   }
 }

@@ -48,7 +48,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     method: 'POST',
     path: '/graphql',
     largeBody: {
-      limit: maxBodyBytes,
+      maxBytes: maxBodyBytes,
       accountOf: (request) => {
         const account = authenticate(request, services)
         return typeof account === 'string' ? account : undefined

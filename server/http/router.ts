@@ -13,7 +13,7 @@ export interface Route {
    */
   readonly largeBody?: {
     /** Maximum size of the body in bytes. */
-    readonly limit: number
+    readonly maxBytes: number
     /** Returns the sender's account, or undefined for strangers. */
     readonly accountOf: (request: HttpRequest, services: Services) => string | undefined
   }

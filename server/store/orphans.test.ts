@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { GetMediaFeed } from '../../src/features/community/post/operations.generated'
 import { SaveUserCraft } from '../../src/features/photo/operations.generated'
 import { world } from '../bricks/world'
-import { TestClient, photo, startTestServer } from '../testing/test-server'
+import { TestClient, createPhoto, startTestServer } from '../testing/test-server'
 
 let folder: string
 beforeEach(() => {
@@ -24,7 +24,7 @@ test.each(['delete from users where id = ?', 'delete from posts where author_id 
     const buildable_id = [...world().ideas.keys()][0]!
     const response = await author.request(SaveUserCraft, {
       buildable_id,
-      image: await photo(),
+      image: await createPhoto(),
       ...pictureOptions,
     })
     const { id, media } = response.save_pom_user_craft!.craft!

@@ -28,7 +28,7 @@ import { world, type Idea } from '../bricks/world'
 import { addPiece } from '../topics/scans/pieces'
 import { recountParts } from '../topics/scans/scan'
 import { addCrowd, crowd } from './crowd'
-import { photo, fakeRecogniser, startTestServer, type TestClient, type TestServer } from './test-server'
+import { createPhoto, fakeRecogniser, startTestServer, type TestClient, type TestServer } from './test-server'
 
 const { short: isShort } = parseArgs({ options: { short: { type: 'boolean', default: false } } }).values
 const ideaCount = 1000
@@ -188,7 +188,7 @@ async function measureRequests(requests: Record<string, () => Promise<number>>):
 /** Adds pockets directly to the database, because recognising thousands of photos would take too long. */
 async function fillPockets(server: TestServer, client: TestClient): Promise<void> {
   const { db } = server.services
-  await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await client.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
   const { use_scan_draft } = await client.request(UseScanDraft, { scan_type: 'POM' })
   const first = use_scan_draft!.scan_id!
   const scans = await Promise.all(
@@ -224,7 +224,7 @@ interface ExpectedData {
 }
 
 async function measureLoad(server: TestServer): Promise<boolean> {
-  const image = await photo(1200, 1600)
+  const image = await createPhoto(1200, 1600)
   const ideas = [...world().ideas.values()].filter(({ secret }) => !secret)
   const sets = ideas.filter(({ set }) => set)
   const end = Date.now() + seconds * 1000

@@ -154,7 +154,7 @@ export async function createPngBomb(): Promise<Buffer> {
 let photoCount = 0
 
 /** Creates a photo as Base64, as the app sends it. Each call returns a different photo. */
-export async function photo(width = 600, height = 800): Promise<string> {
+export async function createPhoto(width = 600, height = 800): Promise<string> {
   const number = photoCount++
   const background = { r: (number % 16) * 16, g: (Math.floor(number / 16) % 16) * 16, b: 160 }
   const image = sharp({ create: { width, height, channels: 3, background } })

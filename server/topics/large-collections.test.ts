@@ -6,7 +6,7 @@ import { SaveScanDraft, UseScanDraft } from '../../src/features/scanner/operatio
 import { world } from '../bricks/world'
 import type { Context } from '../context'
 import {
-  photo,
+  createPhoto,
   fakeRecogniser,
   startTestServer,
   type TestClient,
@@ -24,7 +24,7 @@ let collector: TestClient
 beforeAll(async () => {
   server = await startTestServer({ recogniser: fakeRecogniser(Array.from({ length: 250 }, () => part)) })
   collector = await server.signIn()
-  await collector.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await collector.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
   const { scan_id } = (await collector.request(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!
   const { db } = server.services
   const copy = (table: string, overrides: Record<string, string>, condition: string) => {
@@ -123,7 +123,7 @@ test.each([
 test('pieces that another user adds during a request are not mistaken for deleted ones', async () => {
   const { db } = server.services
   const saveDraft = async (client: TestClient) => {
-    const variables = { image: await photo(), width, is_demo: false }
+    const variables = { image: await createPhoto(), width, is_demo: false }
     return (await client.request(SaveScanDraft, variables)).save_scan_draft!.scan!.scan_id!
   }
   const foreignScan = await saveDraft(await server.signIn())

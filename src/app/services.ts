@@ -69,7 +69,7 @@ export function createServices(): Services {
 
   const firstTab = settings.state.onboardingFinished ? 'ideas' : 'workshop'
   const navigator: PageNavigator = new PageNavigator(
-    { routes, roots, backSteps: backHandlers, services: () => services },
+    { routes, roots, backHandlers, services: () => services },
     firstTab,
   )
   const showImportDialog = (exportId: string) => {

@@ -116,8 +116,9 @@ afterEach(() => {
 const phoneWith = (...keys: string[]) =>
   testServices(Object.fromEntries(keys.map((key) => [key, JSON.stringify(records.preferences[key])])))
 
-function expectStored({ kept }: ReturnType<typeof testServices>, ...keys: string[]): void {
-  for (const key of keys) expect(JSON.parse(kept.get(key) ?? 'null')).toEqual(records.preferences[key])
+function expectStored({ storedPreferences }: ReturnType<typeof testServices>, ...keys: string[]): void {
+  for (const key of keys)
+    expect(JSON.parse(storedPreferences.get(key) ?? 'null')).toEqual(records.preferences[key])
 }
 
 it('keeps the user, and an unfinished sign-in', async () => {
@@ -371,7 +372,7 @@ it('reopens the pages from the browser history', async () => {
         routes: Object.fromEntries([root.name, ...Object.keys(pages)].map((name) => [name, routeOf(name)])),
         roots: { workshop: root, ideas: root, puzzles: root, network: root, profile: root },
         services: () => undefined,
-        backSteps: new BackHandlers(),
+        backHandlers: new BackHandlers(),
       },
       'workshop',
     )

@@ -49,7 +49,7 @@ export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {
   }
 
   /** Shows a change by the user immediately, before the server has confirmed it. */
-  change(change: Partial<Data>): void {
+  updateData(change: Partial<Data>): void {
     const { data } = this.state
     if (data) this.emit({ data: { ...data, ...change } })
   }

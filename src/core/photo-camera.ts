@@ -45,7 +45,7 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
   }
 
   /** Called before the next photo: reset the state of the last one. */
-  protected abstract photoStarted(): void
+  protected abstract resetPhotoState(): void
   protected abstract cameraFailed(error: unknown): void
 
   /** Starts the camera, also after an error or for another photo. */
@@ -80,7 +80,7 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
   }
 
   /** Uses an existing picture instead of the camera. */
-  protected choose(read: () => Promise<Blob | ImageBitmap>): Promise<Blob | null> {
+  protected importPhoto(read: () => Promise<Blob | ImageBitmap>): Promise<Blob | null> {
     return this.#getPhoto(read, () => 'photo')
   }
 
@@ -131,7 +131,7 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
 
   #startStep(status: CameraStatus): () => boolean {
     const { still } = this.state
-    this.photoStarted()
+    this.resetPhotoState()
     this.#change({ status, problem: null, still: null })
     still?.close()
     return this.#newestStep()

@@ -50,7 +50,7 @@ export function testServices(stored: Readonly<Record<string, string>> = {}) {
       setUserProperties() {},
       setUser() {},
     }),
-    kept: storedPreferences,
+    storedPreferences,
     tracked,
     mockOperation<Answer, Variables>(
       { name }: Operation<Answer, Variables>,

@@ -26,7 +26,7 @@ export function useOptimisticToggle(toggles: OptimisticToggles, id: string, fall
  * Creates a state holder that is closed with its view. Only for views that are never hidden, such as sheets,
  * because React also cleans up the effects of hidden views. Pages create their holders in their route.
  */
-export function useHolder<Holder extends { close(): void }>(create: () => Holder): Holder {
+export function useStateHolder<Holder extends { close(): void }>(create: () => Holder): Holder {
   const [holder] = useState(create)
   useEffect(() => () => holder.close(), [holder])
   return holder

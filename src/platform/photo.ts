@@ -9,7 +9,7 @@ export class UnreadablePhotoError extends Error {
 }
 
 /** The viewfinder's aspect ratio, and as many pixels as the recognition of bricks can use. */
-export const scanPhoto: PhotoOptions = { ratio: 3 / 4, minWidth: 1440, maxWidth: 3024 }
+export const scanPhotoOptions: PhotoOptions = { ratio: 3 / 4, minWidth: 1440, maxWidth: 3024 }
 
 interface Preview {
   /** In pixels. */
@@ -40,7 +40,7 @@ export function startPhotoWorker(): Worker {
  */
 export async function preparePhoto(
   source: Blob | ImageBitmap,
-  options: PhotoOptions = scanPhoto,
+  options: PhotoOptions = scanPhotoOptions,
   preview?: Preview,
 ): Promise<Blob> {
   const photoWorker = startPhotoWorker()

@@ -95,7 +95,7 @@ export const appRoutes: Route[] = [
       const account = accounts.authenticate(request.headers.get('authorization'))
       const device = new URL(request.url).searchParams.get('device') ?? ''
       return new Response(
-        push.open(accounts.getOrCreateUser(account), account, languageOf(request), device),
+        push.openStream(accounts.getOrCreateUser(account), account, languageOf(request), device),
         {
           headers: {
             'Content-Type': 'text/event-stream',

@@ -8,7 +8,7 @@ import {
 import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
 import { PublicUserMocs } from '../../../src/features/profile/page/operations.generated'
 import { world } from '../../bricks/world'
-import { type TestClient, photo, startTestServer, type TestServer } from '../../testing/test-server'
+import { type TestClient, createPhoto, startTestServer, type TestServer } from '../../testing/test-server'
 import { addDesign } from './design'
 
 const width = 327
@@ -30,7 +30,7 @@ const userOf = ({ token }: TestClient) =>
 
 async function submit(title: string): Promise<string> {
   const { db, pictures, now } = server.services
-  const picture = await pictures.savePhoto(Buffer.from(await photo(), 'base64'))
+  const picture = await pictures.savePhoto(Buffer.from(await createPhoto(), 'base64'))
   const design = {
     author: userOf(author),
     title,
@@ -55,7 +55,7 @@ test('users can delete their submitted ideas with the photo, but posts by others
   const buildable_id = await submit('Crooked boat')
   const { media, ...idea } = await openIdea(reader, buildable_id)
   expect(idea).toMatchObject({ name: 'Crooked boat', notes: 'Glue helps' })
-  const image = await photo()
+  const image = await createPhoto()
   const { save_pom_user_craft } = await reader.request(SaveUserCraft, {
     buildable_id,
     image,

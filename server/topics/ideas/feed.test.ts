@@ -8,7 +8,7 @@ import { UpdatePomInstructionProgress } from '../../../src/features/instructions
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import { world, type Idea } from '../../bricks/world'
 import {
-  photo,
+  createPhoto,
   fakeRecogniser,
   startTestServer,
   type TestClient,
@@ -31,7 +31,7 @@ afterAll(() => server.close())
 
 async function scan(client: TestClient, ...bricks: string[]) {
   pile = bricks
-  await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await client.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
   await client.request(UseScanDraft, { scan_type: 'CURRENT' })
 }
 

@@ -9,7 +9,7 @@ import { favourites } from './favourites'
 import { tryFindIdea } from './find'
 import { recentlyBuilt } from './instructions'
 import { isFeatured, countLikes } from './likes'
-import { match, partsOf, type IdeaMatch } from './match'
+import { matchIdea, partsOf, type IdeaMatch } from './match'
 
 /** The ideas that the user wants to see in the feed. */
 export interface FeedFilter {
@@ -50,7 +50,7 @@ export async function readFeed(context: Context, filter: FeedFilter, page: PageA
   const stock = await stockOf(context, filter.source)
   const matches = findMatches(stock, filter)
   const { edges, ...rest } = isOwnGroup(filter.group)
-    ? await readOwnPage(context, filter.group, page, (idea) => match(idea, stock, filter.source))
+    ? await readOwnPage(context, filter.group, page, (idea) => matchIdea(idea, stock, filter.source))
     : paginateArray(page, 'ideas', filterByGroup(matches, filter.group))
   return {
     ...rest,
@@ -77,7 +77,7 @@ function findMatches(stock: Stock, { source, threshold, size }: FeedFilter): Ide
   const matches: IdeaMatch[] = []
   for (const idea of world().ideas.values()) {
     if (idea.secret || (size && !sizeFilters[size](idea.partCount))) continue
-    const found = match(idea, stock, source)
+    const found = matchIdea(idea, stock, source)
     if (ownedShare(found) >= threshold) matches.push(found)
   }
   const scoreOf = matches.some((found) => ownedShare(found) >= minBuildableShare) ? rankingScore : ownedShare

@@ -11,7 +11,7 @@ import { isFavourite, toggleFavourite } from './favourites'
 import { readFeed, readGroups } from './feed'
 import { findIdea, findIdeaOrPuzzle } from './find'
 import { currentPage, readPages, saveCurrentPage } from './instructions'
-import { match, matchingPieces, partsOf } from './match'
+import { matchIdea, matchingPieces, partsOf } from './match'
 import { searchIdeas } from './search'
 import { findTheme, countOwnedCopies, ownedSets, saveOwnedCopies, setsOfTheme } from './sets'
 
@@ -80,7 +80,7 @@ export const ideas: Topic = {
       pom_buildable: (_root, { buildable_id }, context) => ({ idea: findIdea(context, buildable_id) }),
       pom_buildable_instruction: (_root, { buildable_id }, context) => findIdea(context, buildable_id),
       user_buildable_parts: async (_root, { buildable_id, data_source }, context) =>
-        match(findIdeaOrPuzzle(context, buildable_id), await stockOf(context, data_source), data_source),
+        matchIdea(findIdeaOrPuzzle(context, buildable_id), await stockOf(context, data_source), data_source),
       pom_set_search_cursor: (_root, { query_text, sets_only, ...page }, { language }) => {
         const list = `search ${language} ${sets_only} ${query_text}`
         const found = paginateArray(page, list, searchIdeas(query_text, sets_only, language))

@@ -3,7 +3,7 @@ import { GetUserPartsForIdea } from '../../../src/features/ideas/idea-page/opera
 import { PomBBoxByScan, PomUpdateParts } from '../../../src/features/pile/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import { world } from '../../bricks/world'
-import { photo, fakeRecogniser, startTestServer } from '../../testing/test-server'
+import { createPhoto, fakeRecogniser, startTestServer } from '../../testing/test-server'
 
 const width = 327
 
@@ -18,7 +18,7 @@ test('an idea shows all matching pieces of the pile, but only as many from pocke
   const family = world().colours.get(colour)!.family
 
   for (const scan_type of ['CURRENT', 'POM'] as const) {
-    await user.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+    await user.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
     const scanId = (await user.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
     const { scan_bboxes } = await user.request(PomBBoxByScan, { scanId, width })
     // Only the last pieces have the colour that the idea needs.

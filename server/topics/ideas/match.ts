@@ -30,7 +30,7 @@ export function partsOf(idea: Idea): PartAmount[] {
   return parts
 }
 
-export function match(idea: Idea, stock: Stock, source: SnBDataSource | null | undefined): IdeaMatch {
+export function matchIdea(idea: Idea, stock: Stock, source: SnBDataSource | null | undefined): IdeaMatch {
   let count = 0
   if (stock.size)
     for (const { part, quantity = 0 } of partsOf(idea))

@@ -9,7 +9,7 @@ import { SaveUserCraft } from '../../../src/features/photo/operations.generated'
 import { UpdateUserProfile } from '../../../src/features/profile/operations.generated'
 import { PublicUserMocs } from '../../../src/features/profile/page/operations.generated'
 import { world } from '../../bricks/world'
-import { TestClient, photo, startTestServer, type TestServer } from '../../testing/test-server'
+import { TestClient, createPhoto, startTestServer, type TestServer } from '../../testing/test-server'
 import { siteTexts } from './texts'
 
 const pictureOptions = { width: 327, recreateAvatar: false }
@@ -46,7 +46,7 @@ test('a submitted idea appears among the designs of its author', async () => {
   const cookie = session.headers.get('set-cookie')!
   expect(cookie).toMatch(/HttpOnly; SameSite=Strict/)
   const { token } = (await session.json()) as { token: string }
-  const content = Buffer.from(await photo(), 'base64')
+  const content = Buffer.from(await createPhoto(), 'base64')
   const submit = async (changes: Record<string, string | Blob> = {}, sentCookie = cookie.split(';')[0]!) => {
     const form = new FormData()
     const fields = {
@@ -129,7 +129,7 @@ test('links open the app, and have a preview of what they show', async () => {
   const idea = [...world().ideas.values()].find(({ secret, author }) => !secret && author)!
   const answer = await client.request(SaveUserCraft, {
     buildable_id: idea.id,
-    image: await photo(),
+    image: await createPhoto(),
     ...pictureOptions,
   })
   const postId = answer.save_pom_user_craft!.craft!.id

@@ -55,7 +55,7 @@ export const submitRoutes: Route[] = [
     method: 'POST',
     path: '/submit',
     largeBody: {
-      limit: maxPhotoBytes + 1024 * 1024,
+      maxBytes: maxPhotoBytes + 1024 * 1024,
       accountOf: (request, { accounts }) => accountFromCookie(request, accounts),
     },
     handle: async (request, services) => {

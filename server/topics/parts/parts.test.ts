@@ -12,7 +12,7 @@ import { TogglePomFavorite } from '../../../src/features/ideas/operations.genera
 import { world } from '../../bricks/world'
 import {
   TestClient,
-  photo,
+  createPhoto,
   fakeRecogniser,
   startTestServer,
   type TestServer,
@@ -78,7 +78,7 @@ test('a search for "?" finds nothing, an empty search finds everything', async (
 })
 
 test("the user's parts are shown in their most frequent colour, with an existing picture", async () => {
-  await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await client.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
   const scanId = (await client.request(UseScanDraft, { scan_type: 'POM' })).use_scan_draft!.scan_id!
   const { scan_bboxes } = await client.request(PomBBoxByScan, { scanId, width })
   const parts = scan_bboxes!.map((part) => ({ part_id: part!.part_id!, color_name: 'Reds' }))
@@ -128,7 +128,7 @@ test("each response says when the user's parts were last changed, on any phone",
     return sources
   }
   const scan = async (scan_type: 'CURRENT' | 'POM') => {
-    await otherPhone.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+    await otherPhone.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
     expect(await findChangedSources()).toEqual([])
     return (await otherPhone.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
   }
@@ -152,7 +152,7 @@ test("each response says when the user's parts were last changed, on any phone",
 
   // Merging another user into this one adds that user's parts.
   const account = await server.signIn()
-  await account.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await account.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
   await account.request(UseScanDraft, { scan_type: 'CURRENT' })
   await account.request(MergeProfiles, { sourceToken: account.token, targetToken: phone.token })
   expect(await findChangedSources()).toContain('CURRENT')

@@ -43,7 +43,7 @@ export function blockUser(context: Context, user: string): void {
       user,
       now().toISOString(),
     )
-    if (isNew) limits.newComplaint(context)
+    if (isNew) limits.limitComplaints(context)
     unlinkBlockedUsers(db, userId)
   })
 }

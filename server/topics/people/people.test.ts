@@ -28,7 +28,7 @@ import {
 } from '../../../src/core/session/operations.generated'
 import { world } from '../../bricks/world'
 import {
-  photo,
+  createPhoto,
   fakeRecogniser,
   startTestServer,
   type TestClient,
@@ -47,7 +47,7 @@ beforeAll(async () => {
     recogniser: fakeRecogniser(pieces),
     now: () => new Date(Date.now() + clockOffsetMs),
   })
-  image = await photo()
+  image = await createPhoto()
 })
 afterAll(() => server.close())
 
@@ -67,7 +67,7 @@ function updateProfile(client: TestClient, changes: Parameters<typeof client.req
 }
 
 async function post(client: TestClient): Promise<string> {
-  const image = await photo()
+  const image = await createPhoto()
   const response = await client.request(SaveUserCraft, { buildable_id: idea.id, image, ...pictureOptions })
   clockOffsetMs += 61_000
   return response.save_pom_user_craft!.craft!.id

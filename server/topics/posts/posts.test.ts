@@ -20,7 +20,7 @@ import { DeleteAccount } from '../../../src/core/session/operations.generated'
 import { world } from '../../bricks/world'
 import {
   createSvgBomb,
-  photo,
+  createPhoto,
   startTestServer,
   type TestClient,
   type TestServer,
@@ -38,7 +38,7 @@ let author: TestClient
 let reader: TestClient
 beforeAll(async () => {
   server = await startTestServer({ now: () => new Date(Date.now() + clockOffsetMs) })
-  image = await photo()
+  image = await createPhoto()
 })
 beforeEach(async () => {
   author = await server.signIn()
@@ -47,7 +47,7 @@ beforeEach(async () => {
 afterAll(() => server.close())
 
 async function post(buildable_id = idea.id) {
-  const image = await photo()
+  const image = await createPhoto()
   const response = await author.request(SaveUserCraft, { buildable_id, image, ...pictureOptions })
   return response.save_pom_user_craft!.craft!
 }

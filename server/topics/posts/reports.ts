@@ -77,7 +77,7 @@ export function addReport(context: Context, { kind, id, author }: ReportedItem, 
   db.transaction(() => {
     // For the operator, who decides whether to delete the post or idea.
     if (db.run(sql, userId, id, reason, received)) {
-      limits.newComplaint(context)
+      limits.limitComplaints(context)
       writeLog(context, 'reports', [entry])
     }
     if (reason === 'block_user') blockUser(context, author)

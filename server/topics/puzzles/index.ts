@@ -56,7 +56,7 @@ export const puzzles: Topic = {
       rbr_puzzle_collections: (_root, { user_id, ...args }, context) => {
         const user = findVisibleUser(context, user_id, null) ?? ''
         const albums = world()
-          .decks.map(({ name, puzzles }) => ({ name, puzzles: withSolutions(context, puzzles, user) }))
+          .albums.map(({ name, puzzles }) => ({ name, puzzles: withSolutions(context, puzzles, user) }))
           .filter(({ puzzles }) => puzzles.some(isSolved))
         const solved = albums.flatMap(({ puzzles }) => puzzles.filter(isSolved))
         const { edges, ...page } = paginateArray(args, `albums/${user_id}`, albums)

@@ -1,8 +1,8 @@
-import { world, type Deck, type Idea, type Puzzle } from '../../bricks/world'
+import { world, type Album, type Idea, type Puzzle } from '../../bricks/world'
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import type { SnBDataSource } from '../../schema.generated'
-import { match } from '../ideas/match'
+import { matchIdea } from '../ideas/match'
 import { catalogueColour } from '../parts/pictures'
 import { lastScanAt, stockOf, type Stock } from '../parts/stock'
 import { publicSolutions, solutionsOf, type Solution } from './solution'
@@ -17,8 +17,8 @@ export interface PuzzleWithSolution {
 const handSize = 4
 const notStarted = 'not_started'
 
-export function findPuzzle(id: string): { puzzle: Puzzle; deck: Deck } {
-  for (const deck of world().decks) {
+export function findPuzzle(id: string): { puzzle: Puzzle; deck: Album } {
+  for (const deck of world().albums) {
     const puzzle = deck.puzzles.find((puzzle) => puzzle.id === id)
     if (puzzle) return { puzzle, deck }
   }
@@ -62,7 +62,7 @@ export async function dealCards(context: Context, source: SnBDataSource) {
     !isSolved(card) && (card.solution?.progress ?? notStarted) !== notStarted
   const cards = withSolutions(
     context,
-    world().decks.flatMap(({ puzzles }) => puzzles),
+    world().albums.flatMap(({ puzzles }) => puzzles),
   ).filter((card) => canBuild(card.puzzle, stock) || isSolvedWithThisPile(card))
   const unsolved = cards.filter((card) => !isSolved(card))
   const solvedWithThisPile = cards
@@ -93,7 +93,7 @@ export async function dealCards(context: Context, source: SnBDataSource) {
  */
 export function canBuild(puzzle: Puzzle, stock: Stock): boolean {
   const idea = ideaOfPuzzle(puzzle)
-  return match(idea, stock, null).count === idea.partCount
+  return matchIdea(idea, stock, null).count === idea.partCount
 }
 
 export function isSolved({ solution }: PuzzleWithSolution): boolean {

@@ -11,7 +11,7 @@ import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/opera
 import { world } from '../../bricks/world'
 import { HttpRequest } from '../../http/request'
 import {
-  photo,
+  createPhoto,
   fakeRecogniser,
   startTestServer,
   type TestClient,
@@ -20,7 +20,7 @@ import {
 import { lessonRoute } from './lesson'
 
 const width = 327
-const decks = world().decks
+const decks = world().albums
 const [firstDeck, secondDeck] = [decks[0]!.puzzles, decks[1]!.puzzles]
 const partsFor = (puzzles: typeof firstDeck) =>
   puzzles.flatMap(({ ideaId }) =>
@@ -38,7 +38,7 @@ beforeAll(async () => {
   server = await startTestServer({
     recogniser: { ...recogniser, recognise: (photo) => fakeRecogniser(pile).recognise(photo) },
   })
-  image = await photo()
+  image = await createPhoto()
 })
 afterAll(() => server.close())
 

@@ -10,7 +10,7 @@ import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/opera
 import { world } from '../../bricks/world'
 import {
   TestClient,
-  photo,
+  createPhoto,
   fakeRecogniser,
   startTestServer,
   type TestServer,
@@ -54,7 +54,11 @@ async function signInAsTabletUser(client = phone): Promise<string | null | undef
 
 async function scan(client: TestClient, count: number, is_demo = false): Promise<string> {
   nextBrickCount = count
-  const { save_scan_draft } = await client.request(SaveScanDraft, { image: await photo(), width, is_demo })
+  const { save_scan_draft } = await client.request(SaveScanDraft, {
+    image: await createPhoto(),
+    width,
+    is_demo,
+  })
   lastPhotoUrl = save_scan_draft!.scan!.media!.image_preview!.url!
   return save_scan_draft!.scan!.scan_id!
 }
@@ -185,7 +189,7 @@ test('a photo that is stored while its user signs in belongs to the new user, an
     await signInAsTabletUser()
     return path
   })
-  const image = await photo()
+  const image = await createPhoto()
   const options = { width, recreateAvatar: false, validateOnly: false }
   const { update_user_profile } = await phone.request(UpdateUserProfile, {
     ...options,
@@ -194,7 +198,7 @@ test('a photo that is stored while its user signs in belongs to the new user, an
   expect(update_user_profile!.user!.profile_picture).not.toBeNull()
 
   phone = await server.signIn()
-  const puzzleId = world().decks[0]!.puzzles[0]!.id
+  const puzzleId = world().albums[0]!.puzzles[0]!.id
   const solved = { puzzleId, width, image, progress: 'SOLVED' } as const
   const { update_puzzle_solution } = await phone.request(SavePuzzleSolution, solved)
   expect(update_puzzle_solution!.puzzle!.solution).toMatchObject({ progress: 'solved' })

@@ -11,7 +11,7 @@ import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/opera
 import type { SaveScanDraftMutation } from '../../../src/core/api/types.generated'
 import { world } from '../../bricks/world'
 import {
-  photo,
+  createPhoto,
   fakeRecogniser,
   startTestServer,
   type TestClient,
@@ -33,7 +33,7 @@ beforeEach(async () => {
 })
 
 async function scan(scan_type: 'CURRENT' | 'POM' = 'POM'): Promise<string> {
-  await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await client.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
   return (await client.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
 }
 const pockets = async () => (await client.request(PomScansSummary, { width })).user_scans_summary!
@@ -41,7 +41,7 @@ const partsOf = async (scanId: string) =>
   (await client.request(pile.PomBBoxByScan, { scanId, width })).scan_bboxes!
 
 test('a draft becomes one scan, even if it is saved several times', async () => {
-  const image = await photo()
+  const image = await createPhoto()
   const { save_scan_draft } = await client.request(SaveScanDraft, { image, width, is_demo: false })
   const responses = await Promise.all([
     client.request(UseScanDraft, { scan_type: 'POM', scan_number: 7 }),
@@ -57,8 +57,8 @@ test('a draft becomes one scan, even if it is saved several times', async () => 
 
 test('saving a draft by its id never saves another draft', async () => {
   const draft = async () =>
-    (await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })).save_scan_draft!
-      .scan!.scan_id!
+    (await client.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false }))
+      .save_scan_draft!.scan!.scan_id!
   const saveDraft = async (scan_id: string) =>
     (await client.request(UseScanDraft, { scan_type: 'POM', scan_id })).use_scan_draft!.scan_id
   const saved = await draft()
@@ -82,7 +82,7 @@ test('a photo that takes long to recognise does not replace a newer one', async 
   }
   const slowServer = await startTestServer({ recogniser: { ...recogniser, recognise } })
   const user = await slowServer.signIn()
-  const send = async () => user.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  const send = async () => user.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
   const first = send()
   await expect.poll(() => delays.length).toBe(0)
   const second = await send()
@@ -101,7 +101,7 @@ test('a review begins with the pieces whose part numbers are least certain', asy
   const unsure = await startTestServer({ recogniser: { ...recogniser, recognise } })
   const user = await unsure.signIn()
   const { save_scan_draft } = await user.request(SaveScanDraft, {
-    image: await photo(),
+    image: await createPhoto(),
     width,
     is_demo: false,
   })
@@ -121,7 +121,7 @@ test('when a phone sends many photos at once, hardly any but the last are recogn
   }
   const busyServer = await startTestServer({ recogniser: { ...recogniser, recognise } })
   const user = await busyServer.signIn()
-  const image = await photo()
+  const image = await createPhoto()
   const send = () => user.request(SaveScanDraft, { image, width, is_demo: false })
   const sent = Promise.allSettled(Array.from({ length: 20 }, send))
   const count = () => busyServer.services.db.get('select max(scans_sent) count from accounts')
@@ -210,7 +210,7 @@ test('users can not draw any number of pieces into a scan', async () => {
 })
 
 test('the feed lists the ideas that can be built from the chosen parts', async () => {
-  await client.request(SaveScanDraft, { image: await photo(), width, is_demo: false })
+  await client.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
   const feed = async (data_source: 'DRAFT' | 'CURRENT' | 'POM' | 'COLLECTION', match_threshold = 1) => {
     const page = { page_size: 10_000, cursor: '', width, recreateAvatar: false }
     return (await client.request(RbrStavlinSnB, { ...page, data_source, match_threshold })).rbr_stavlin_snb!
@@ -270,7 +270,7 @@ test('a photo can be sent as a file, separately from the operation', async () =>
   }
   const variables = { image: 'file:photo', width, is_demo: false }
   const operation = JSON.stringify({ query: SaveScanDraft.text, variables })
-  const file = new Blob([Buffer.from(await photo(), 'base64')])
+  const file = new Blob([Buffer.from(await createPhoto(), 'base64')])
   const { data } = (await (await send({ operation, photo: file })).json()) as { data: SaveScanDraftMutation }
   expect(data.save_scan_draft!.parts).toHaveLength(pieces.length)
   expect((await send({ operation })).status).toBe(400)
@@ -278,7 +278,7 @@ test('a photo can be sent as a file, separately from the operation', async () =>
 })
 
 test('an unreadable photo is an error and leaves no draft behind', async () => {
-  const valid = Buffer.from(await photo(), 'base64')
+  const valid = Buffer.from(await createPhoto(), 'base64')
   const huge = Buffer.from(valid)
   // In a JPEG, height and width follow five bytes after this marker. Sets both to 65,535 pixels.
   huge.writeUInt32BE(0xffffffff, huge.indexOf(Buffer.from([0xff, 0xc0])) + 5)

@@ -17,7 +17,7 @@ import {
 } from '../../../src/features/pockets/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import {
-  photo,
+  createPhoto,
   fakeRecogniser,
   startTestServer,
   type TestClient,
@@ -33,7 +33,7 @@ let receiver: TestClient
 let scans: string[]
 beforeAll(async () => {
   server = await startTestServer({ recogniser: fakeRecogniser(['3001', '3001', '3002']) })
-  image = await photo()
+  image = await createPhoto()
 })
 beforeEach(async () => {
   ;[sender, receiver] = [await server.signIn(), await server.signIn()]

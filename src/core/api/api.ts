@@ -67,7 +67,7 @@ export function isForbidden(error: unknown): boolean {
 }
 
 /** Whether the server is too busy to recognise a photo now. */
-export function isBusy(error: unknown): boolean {
+export function isServerBusy(error: unknown): boolean {
   return error instanceof ApiError && ['TOO_BUSY', 'TOO_MANY_REQUESTS'].includes(error.code ?? '')
 }
 

@@ -1,7 +1,7 @@
 import type { ImageBodyFragment, MediaBodyFragment } from '../api/types.generated'
 
 /** Width in pixels in which to request pictures for cards and lists. */
-export const cardWidth = 327
+export const cardWidthPx = 327
 
 type Media = Partial<Pick<MediaBodyFragment, 'main_image' | 'image_preview'>>
 

@@ -38,7 +38,7 @@ function startNavigator() {
         profile: root('/userProfileScreen'),
       },
       services: () => undefined,
-      backSteps: backHandlers,
+      backHandlers,
     },
     'workshop',
   )

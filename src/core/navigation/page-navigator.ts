@@ -14,7 +14,7 @@ interface PageNavigatorOptions {
   readonly roots: Readonly<Record<Tab, Omit<PageDescriptor, 'id'>>>
   /** Returns the services that are passed to routes when a page opens. */
   readonly services: () => unknown
-  readonly backSteps: BackHandlers
+  readonly backHandlers: BackHandlers
 }
 
 // The browser's history stores page ids, so they must stay unique after a reload.
@@ -111,12 +111,12 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
 
   /** Whether a reload would lose nothing: all tabs show their first page, without overlays. */
   get isAtRoot(): boolean {
-    const { backSteps } = this.#options
+    const { backHandlers } = this.#options
     return (
-      !backSteps.count &&
+      !backHandlers.count &&
       tabs.every((tab) => {
         const [first, ...above] = this.state.pages[tab]
-        return !above.length && !backSteps.countOf(first)
+        return !above.length && !backHandlers.countOf(first)
       })
     )
   }
@@ -140,23 +140,23 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   }
 
   get backStackDepth(): number {
-    const { backSteps } = this.#options
-    return backSteps.count + backStackDepthOf(this.state, (page) => backSteps.countOf(page))
+    const { backHandlers } = this.#options
+    return backHandlers.count + backStackDepthOf(this.state, (page) => backHandlers.countOf(page))
   }
 
   back(): void {
-    const { backSteps } = this.#options
+    const { backHandlers } = this.#options
     const page = currentPage(this.state)
-    if (backSteps.count) backSteps.handleNewest()
-    else if (backSteps.countOf(page)) backSteps.handleNewest(page)
+    if (backHandlers.count) backHandlers.handleNewest()
+    else if (backHandlers.countOf(page)) backHandlers.handleNewest(page)
     else this.#show(afterBack(this.state))
   }
 
   snapshotAfter(backCount: number): TabStacks<PageDescriptor> {
-    const { backSteps } = this.#options
+    const { backHandlers } = this.#options
     let stacks = this.state
-    let remaining = backCount - backSteps.count
-    while ((remaining -= backSteps.countOf(currentPage(stacks))) > 0) {
+    let remaining = backCount - backHandlers.count
+    while ((remaining -= backHandlers.countOf(currentPage(stacks))) > 0) {
       stacks = afterBack(stacks)
       remaining--
     }

@@ -112,7 +112,7 @@ it('moves the data of the anonymous user first, and then switches to the signed-
 
 it.each([
   ['the server is reachable again', (app: ReturnType<typeof startApp>) => app],
-  ['the app is started again', (app: ReturnType<typeof startApp>) => startApp(app.server.kept)],
+  ['the app is started again', (app: ReturnType<typeof startApp>) => startApp(app.server.storedPreferences)],
 ])('keeps the user when a sign-in is interrupted, and finishes it when %s', async (_when, nextApp) => {
   const app = startApp()
   await app.auth.initUserRequested()

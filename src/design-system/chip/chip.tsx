@@ -18,7 +18,7 @@ export function Chip({ count, countTestId, colour, isChosen, className, children
       {...props}
       aria-pressed={isChosen}
       className={className ? `${styles.chip} ${className}` : styles.chip}
-      style={{ '--ground': colour, ...props.style } as CSSProperties}
+      style={{ '--background': colour, ...props.style } as CSSProperties}
     >
       {children}
       {count !== undefined && (

@@ -1,5 +1,5 @@
 import { MotionToken } from '../tokens/motion-token'
-import { pinchOf, identity, zoomAround } from './transform'
+import { measurePinch, identity, zoomAround } from './transform'
 
 /**
  * Lets the user enlarge and move an element with two fingers, above everything else on the page. The element
@@ -10,7 +10,7 @@ export function attachPinchGesture(element: HTMLElement): () => void {
   if (!element.showPopover) return () => {}
   const controller = new AbortController()
   const { signal } = controller
-  let start: (ReturnType<typeof pinchOf> & { left: number; top: number }) | undefined
+  let start: (ReturnType<typeof measurePinch> & { left: number; top: number }) | undefined
   let isReturning = false
 
   element.addEventListener(
@@ -19,7 +19,7 @@ export function attachPinchGesture(element: HTMLElement): () => void {
       // Touch events that can't be cancelled belong to a scroll gesture.
       if (event.touches.length < 2 || isReturning || !event.cancelable) return
       event.preventDefault()
-      const pinch = pinchOf([...event.touches].map(({ clientX: x, clientY: y }) => ({ x, y })))
+      const pinch = measurePinch([...event.touches].map(({ clientX: x, clientY: y }) => ({ x, y })))
       if (!start) {
         // Releases the button below the fingers, because this gesture is not a tap.
         event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))

@@ -1,6 +1,6 @@
 import { MotionToken, prefersReducedMotion } from '../tokens/motion-token'
 import {
-  pinchOf,
+  measurePinch,
   type Point,
   doubleTapScale,
   type Transform,
@@ -53,7 +53,7 @@ export function attachZoomGestures({
   }
   const startGesture = () => {
     if (!fingers.size) return
-    const { middle, distance } = pinchOf([...fingers.values()])
+    const { middle, distance } = measurePinch([...fingers.values()])
     start = { transform, middle: toContentPoint(middle), distance }
   }
   const removeFinger = ({ pointerId }: PointerEvent) => {
@@ -77,7 +77,7 @@ export function attachZoomGestures({
       if (!fingers.has(pointerId)) return
       fingers.set(pointerId, { x, y })
       if (fingers.size === 1 && (isPanDisabled() || transform.scale === 1)) return
-      const pinch = pinchOf([...fingers.values()])
+      const pinch = measurePinch([...fingers.values()])
       const { middle: from } = start
       const to = toContentPoint(pinch.middle)
       const next = zoomAround(

@@ -13,7 +13,7 @@ export const doubleTapScale = 2.5
 const maxScale = 5
 
 /** Returns the centre and the distance of two fingers. A single finger has a distance of 1. */
-export function pinchOf([first, second = first]: readonly Point[]): { middle: Point; distance: number } {
+export function measurePinch([first, second = first]: readonly Point[]): { middle: Point; distance: number } {
   if (!first || !second) throw new Error('No finger is there')
   return {
     middle: { x: (first.x + second.x) / 2, y: (first.y + second.y) / 2 },

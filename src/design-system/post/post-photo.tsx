@@ -18,11 +18,11 @@ interface PostPhotoProps {
   /** Usually likes the post. Without it, single taps are handled without delay. */
   onDoubleTap?: () => void
   /** Label in the corner of the photo that explains why other users don't see the post. */
-  mark?: ReactNode
+  badge?: ReactNode
 }
 
 /** Square photo of a post. A double tap shows a heart above it. */
-export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, mark }: PostPhotoProps) {
+export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, badge }: PostPhotoProps) {
   const heart = useRef<HTMLSpanElement>(null)
   const tapTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(tapTimer.current), [])
@@ -49,7 +49,7 @@ export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, mark }:
       onClick={handleTap}
     >
       <AppImage src={imageUrl} alt="" fit="cover" placeholder={!preview} className={styles.picture} />
-      {mark && <span className={styles.mark}>{mark}</span>}
+      {badge && <span className={styles.mark}>{badge}</span>}
       <span ref={heart} className={styles.heart}>
         <Icon name="liked-xxl" />
       </span>

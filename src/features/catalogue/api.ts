@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import type { Api } from '../../core/api/api'
 import { getJsonConfig } from '../../core/api/json-config'
 import { type CatalogPart, toCatalogPart } from '../../core/models/catalog-part'
-import { cardWidth } from '../../core/models/image'
+import { cardWidthPx } from '../../core/models/image'
 import { type PilePart, toPileParts } from '../../core/models/pile-part'
 import { GetPomPartCatalog, PomPartsSummary, PomSearchParts } from './operations.generated'
 
@@ -27,7 +27,7 @@ export interface OwnParts {
 
 /** Loads all parts in the user's pockets. */
 export async function fetchOwnParts(api: Api): Promise<OwnParts> {
-  const { user_parts_summary: summary } = await api.request(PomPartsSummary, { width: cardWidth })
+  const { user_parts_summary: summary } = await api.request(PomPartsSummary, { width: cardWidthPx })
   return {
     categories: toCategories(summary?.categorized_results),
     unknown: toPileParts(summary?.unknown_parts),
@@ -42,7 +42,7 @@ export async function searchCatalogParts(api: Api, searchQuery: string): Promise
   const { part_search: results } = await api.request(PomSearchParts, {
     searchQuery,
     first: maxResults,
-    width: cardWidth,
+    width: cardWidthPx,
   })
   return (results?.edges ?? []).flatMap((part) => (part ? [toCatalogPart(part)] : []))
 }

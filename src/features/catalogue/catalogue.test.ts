@@ -56,7 +56,7 @@ test('the catalogue loads once, works without previews, and remembers the last t
 
   const [one, two, three] = categories[0]!.parts
   for (const part of [one!, two!, one!, three!]) catalogue.partPicked(part)
-  expect(services.kept.get('recentParts')).toBe('["3","2","1"]')
+  expect(services.storedPreferences.get('recentParts')).toBe('["3","2","1"]')
   expect(shapeOf(one!).partNum).toBe('1')
 })
 

@@ -283,7 +283,7 @@ test('a section that continues on the next page has only one title', async () =>
     ['a3', null],
     ['a4', 'thisMonth'],
   ])
-  expect(server.kept.get('userLikeCountKey')).toBe('5')
+  expect(server.storedPreferences.get('userLikeCountKey')).toBe('5')
 })
 
 test('a follow changes both counts immediately, and is reverted when saving it fails', async () => {

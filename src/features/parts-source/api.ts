@@ -1,10 +1,10 @@
-import { cardWidth, type Picture, toPicture } from '../../core/models/image'
+import { cardWidthPx, type Picture, toPicture } from '../../core/models/image'
 import type { Api, OnStale } from '../../core/api/api'
 import { toUserPartsInfo, type UserPartsInfo } from '../../core/models/user-parts-info'
 import { UserPartsData } from './operations.generated'
 
 export async function fetchUserPartsInfo(api: Api, onStale: OnStale | null = null): Promise<UserPartsInfo> {
-  const { user_parts_data: parts } = await api.request(UserPartsData, { width: cardWidth }, { onStale })
+  const { user_parts_data: parts } = await api.request(UserPartsData, { width: cardWidthPx }, { onStale })
   return toUserPartsInfo(parts)
 }
 

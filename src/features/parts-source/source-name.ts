@@ -9,7 +9,7 @@ export const sourceTitles: Record<ScanMode, Text> = {
 }
 
 /** Names of the sources in analytics events. */
-export const sourceNames: Record<ScanMode, string> = {
+export const analyticsSourceNames: Record<ScanMode, string> = {
   single: 'quick_play',
   collection: 'sets',
   multiscan: 'pockets',
@@ -24,5 +24,5 @@ export function workshopSourceName(
 ): string {
   if (count === 0) return 'empty'
   if (data.isDemo) return 'demo'
-  return selectedSource ? sourceNames[selectedSource] : 'without_parts_source'
+  return selectedSource ? analyticsSourceNames[selectedSource] : 'without_parts_source'
 }

@@ -126,7 +126,7 @@ it('announces changes from another phone, and nothing else', async () => {
   const current_scan = { ...user_parts_data.current_scan, last_change: 2 }
   api.request.mockResolvedValueOnce({ user_parts_data: { ...user_parts_data, current_scan } })
   await parts.checkOtherDevices()
-  expect(onPartsChanged).toHaveBeenCalledExactlyOnceWith({ isElsewhere: true })
+  expect(onPartsChanged).toHaveBeenCalledExactlyOnceWith({ isFromOtherDevice: true })
   await vi.waitFor(() => expect(parts.state.status).toBe('success'))
 
   api.request.mockImplementation(async () => createResponse([5, 5, 20]))

@@ -8,7 +8,7 @@ import { noUserParts, type PileInfo, type UserPartsInfo } from '../../core/model
 import type { PickServices } from '../../core/services'
 import { flagPreference, type Preference } from '../../core/storage/preferences'
 import { fetchUserPartsInfo } from './api'
-import { sourceNames } from './source-name'
+import { analyticsSourceNames } from './source-name'
 
 declare module '../../core/services' {
   interface AppServices {
@@ -20,10 +20,14 @@ declare module '../../core/events' {
   interface AppEvents {
     /**
      * The user's bricks have changed. `source`: selected for matching ideas, if given. `pile`: a new
-     * quick-play pile, so everything about the previous one is outdated. `isElsewhere`: whether another phone
+     * quick-play pile, so everything about the previous one is outdated. `isFromOtherDevice`: whether another phone
      * of the user made the change.
      */
-    PartsChanged: { readonly source?: ScanMode; readonly pile?: PileInfo; readonly isElsewhere?: boolean }
+    PartsChanged: {
+      readonly source?: ScanMode
+      readonly pile?: PileInfo
+      readonly isFromOtherDevice?: boolean
+    }
   }
 }
 
@@ -140,7 +144,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     try {
       const data = await fetchUserPartsInfo(api)
       if (this.state.data === previousData && !isEqual(data, previousData))
-        events.send('PartsChanged', { isElsewhere: true })
+        events.send('PartsChanged', { isFromOtherDevice: true })
     } catch (error) {
       // A failed check isn't shown, because it runs in the background and is repeated later.
       throwUnlessApiError(error)
@@ -156,7 +160,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   /** Logs a tap on a source. A closed list shows only the selected source, and a tap opens it. */
   sourceTapped(source: ScanMode, isListOpen: boolean): void {
     const { analytics } = this.services
-    const name = sourceNames[source]
+    const name = analyticsSourceNames[source]
     const suffix = hasParts(this.state.data, source) ? 'with_parts' : 'without_parts'
     if (isListOpen) analytics.logAnalyticsEvent('parts_source_tapped', { chosen: `${name}_${suffix}` })
     else analytics.logAnalyticsEvent('parts_source_list_tapped', { state: name })

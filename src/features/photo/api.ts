@@ -1,6 +1,6 @@
 import { type Api, ApiError, photoPlaceholder, type RequestOptions } from '../../core/api/api'
 import type { PickServices } from '../../core/services'
-import { cardWidth } from '../../core/models/image'
+import { cardWidthPx } from '../../core/models/image'
 import { toUserCraft, type UserCraft } from '../../core/models/user-craft'
 import { type AppConfig, webUrl } from '../../core/settings/app-config'
 import { CraftByBuildableId, SaveUserCraft } from './operations.generated'
@@ -33,7 +33,7 @@ export async function fetchOwnPhoto(
   const { user_buildable_craft: craft } = await api.request(CraftByBuildableId, {
     buildable_id: ideaId,
     recreateAvatar: false,
-    width: cardWidth,
+    width: cardWidthPx,
   })
   if (!craft) return null
   const photo = toUserCraft(craft)
@@ -48,7 +48,12 @@ export async function saveUserCraft(
   photo: Blob,
   onUploadProgress: RequestOptions['onUploadProgress'],
 ): Promise<UserCraft> {
-  const variables = { buildable_id: ideaId, image: photoPlaceholder, recreateAvatar: false, width: cardWidth }
+  const variables = {
+    buildable_id: ideaId,
+    image: photoPlaceholder,
+    recreateAvatar: false,
+    width: cardWidthPx,
+  }
   const { save_pom_user_craft: result } = await api.request(SaveUserCraft, variables, {
     photo,
     onUploadProgress,

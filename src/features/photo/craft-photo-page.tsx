@@ -37,7 +37,7 @@ export function CraftPhotoPage({ photo, args: { ideaName, ideaImageUrl } }: Craf
         gone: 'This idea is no longer here',
       }}
       submitLabel="Post"
-      audience="Everyone will see it. Leave out faces and names"
+      privacyNotice="Everyone will see it. Leave out faces and names"
       allowsUpload
       onClose={() => navigator.pop()}
     />

@@ -15,7 +15,7 @@ export class OwnPhotoBloc extends LoadedBloc<PostedCraft | null> {
     this.onClose(
       events.on('CraftsUpdated', ({ posts }) => {
         const { data } = this.state
-        if (data) this.change(withReviewStatus(config, data, posts))
+        if (data) this.updateData(withReviewStatus(config, data, posts))
       }),
     )
   }

@@ -101,7 +101,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   }
 
   async photoPicked(file: Blob): Promise<void> {
-    const photo = await this.choose(async () => file)
+    const photo = await this.importPhoto(async () => file)
     if (photo) this.emit({ photo })
   }
 
@@ -160,7 +160,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     await this.retakeRequested()
   }
 
-  protected photoStarted(): void {
+  protected resetPhotoState(): void {
     this.emit(noPhoto)
   }
 

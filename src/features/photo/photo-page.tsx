@@ -36,7 +36,7 @@ interface PhotoPageProps<Saved> {
   texts: Record<'aim' | 'taken' | 'posting' | 'gone', Text>
   submitLabel: Text
   /** Tells the user who will see the photo. */
-  audience: Text
+  privacyNotice: Text
   /** Whether the user may choose an existing photo instead. */
   allowsUpload?: boolean
   onClose: () => void
@@ -48,7 +48,7 @@ export function PhotoPage<Saved>({
   target,
   texts,
   submitLabel,
-  audience,
+  privacyNotice,
   allowsUpload,
   onClose,
 }: PhotoPageProps<Saved>) {
@@ -137,7 +137,7 @@ export function PhotoPage<Saved>({
 
       <footer className={styles.bottom}>
         <p className={styles.warning} data-shown={isTaken || undefined}>
-          {t(audience)}
+          {t(privacyNotice)}
         </p>
         {isTaken ? (
           <>

@@ -1,5 +1,5 @@
 import { type Api, ApiError } from '../../core/api/api'
-import { cardWidth, imageUrlOf, previewUrlOf } from '../../core/models/image'
+import { cardWidthPx, imageUrlOf, previewUrlOf } from '../../core/models/image'
 import type { PartShape } from '../../core/models/part-shape'
 import { type PilePart, toPilePart, toPileParts } from '../../core/models/pile-part'
 import type { ScanSummary } from '../../core/models/scan-summary'
@@ -14,7 +14,7 @@ import {
   QuickPlayScan,
 } from './operations.generated'
 
-const width = cardWidth
+const width = cardWidthPx
 
 export interface Pile {
   readonly scan: ScanSummary

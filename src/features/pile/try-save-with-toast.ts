@@ -1,4 +1,4 @@
-import { loadStatusOf, isBusy } from '../../core/api/api'
+import { loadStatusOf, isServerBusy } from '../../core/api/api'
 import { showToast, tryWithToast } from '../../design-system'
 import { getText } from '../../l10n'
 
@@ -15,6 +15,6 @@ export function trySaveWithToast(change: Promise<unknown>): Promise<boolean> {
 function reasonOf(error: unknown) {
   if (loadStatusOf(error) === 'gone') return 'This pocket is no longer here'
   // Happens when a box was drawn, because the server has to recognise the brick in it.
-  if (isBusy(error)) return 'Many are scanning just now. Try again in a moment'
+  if (isServerBusy(error)) return 'Many are scanning just now. Try again in a moment'
   return 'Couldn’t save that. Nothing has changed'
 }

@@ -45,7 +45,7 @@ export function PocketVerificationBar({ done, total }: { done: number; total: nu
 }
 
 /** Shows how much of all pockets together is reviewed, as a percentage and a bar. */
-export function ReviewedShare({
+export function ReviewedPercentage({
   done,
   total,
   className,

@@ -1,5 +1,5 @@
 import { type Api, ApiError } from '../../core/api/api'
-import { cardWidth } from '../../core/models/image'
+import { cardWidthPx } from '../../core/models/image'
 import { type PuzzleCollection, toPuzzleCollection } from '../../core/models/puzzle'
 import type { ListPage } from '../../core/paged-list-bloc'
 import { GetPuzzleCollections, ViewPuzzleSolutions } from './operations.generated'
@@ -12,7 +12,7 @@ export async function fetchPuzzleAlbums(
   userId: string,
   cursor: string,
 ): Promise<ListPage<PuzzleCollection>> {
-  const variables = { userId, after: cursor, first: pageSize, width: cardWidth }
+  const variables = { userId, after: cursor, first: pageSize, width: cardWidthPx }
   const { rbr_puzzle_collections: albums } = await api.request(GetPuzzleCollections, variables)
   return {
     items: (albums?.collections ?? []).flatMap((album) => (album ? toPuzzleCollection(album) : [])),

@@ -4,7 +4,7 @@ import { useNavigator } from '../../core/navigation/navigator'
 import { useStateOf } from '../../core/use-state-of'
 import { Appear, type MascotStep, Mascot, MascotAnimator } from '../../design-system'
 import { type Text, useText } from '../../l10n'
-import { ReviewedShare } from '../pockets'
+import { ReviewedPercentage } from '../pockets'
 import { TipCard } from './tip-card'
 import { nextMode, tipFor } from './tips'
 import type { WorkshopPageProps } from './workshop-page'
@@ -24,7 +24,9 @@ export function WorkshopSourceHint({ userParts, mode }: TipProps) {
   if (mode === 'multiscan') {
     const { brickCount } = data.multiscan
     if (brickCount === 0) return null
-    return <ReviewedShare done={data.verifiedBrickCount} total={brickCount} className={styles.reviewed} />
+    return (
+      <ReviewedPercentage done={data.verifiedBrickCount} total={brickCount} className={styles.reviewed} />
+    )
   }
   const next = nextMode(mode, data)
   if (!next) return null

@@ -2,7 +2,7 @@ import { type ReactNode, useMemo, useRef, useState } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { type PartShape, shapeOf, unknownShape } from '../../../core/models/part-shape'
 import type { PilePart } from '../../../core/models/pile-part'
-import { useHolder, useStateOf } from '../../../core/use-state-of'
+import { useStateHolder, useStateOf } from '../../../core/use-state-of'
 import {
   Appear,
   type Close,
@@ -62,7 +62,7 @@ function PartFinder({
   const t = useText()
   const [parts, setParts] = useState(initialParts)
   const { status, categories, previews, recent } = useStateOf(catalogue)
-  const browser = useHolder(
+  const browser = useStateHolder(
     () => new PartBrowserBloc((query) => catalogue.search(query), { group: 'Guesses' }, catalogue.events),
   )
   const { group, category, query } = useStateOf(browser)

@@ -49,7 +49,7 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
   #applyTap(followedId: string, delta: number, isOwn: boolean, userId?: string): void {
     const { data } = this.state
     if (!data) return
-    if (isOwn) this.change({ followings: Math.max(0, data.followings + delta) })
-    else if (followedId === userId) this.change({ followers: Math.max(0, data.followers + delta) })
+    if (isOwn) this.updateData({ followings: Math.max(0, data.followings + delta) })
+    else if (followedId === userId) this.updateData({ followers: Math.max(0, data.followers + delta) })
   }
 }

@@ -1,7 +1,7 @@
 import { userCounters } from '../../../core/analytics/user-counters'
 import type { GetActivityFeedQuery } from '../../../core/api/types.generated'
 import { type Api, throwUnlessApiError } from '../../../core/api/api'
-import { cardWidth } from '../../../core/models/image'
+import { cardWidthPx } from '../../../core/models/image'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
 import { type ListPage, PagedListBloc, toListPage } from '../../../core/paged-list-bloc'
@@ -73,7 +73,7 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
 
 /** Returns the newest notifications if no `cursor` is given. */
 export async function fetchNews(api: Api, cursor = firstKey): Promise<ListPage<NewsItem>> {
-  const variables = { cursor, limit: 16, recreateAvatar: false, width: cardWidth }
+  const variables = { cursor, limit: 16, recreateAvatar: false, width: cardWidthPx }
   const { rbr_activity_feed: feed } = await api.request(GetActivityFeed, variables)
   const page = toListPage(feed, toNewsItem)
   return { ...page, items: page.items.flatMap((item) => item ?? []) }

@@ -29,7 +29,7 @@ export function LikeablePhoto({ post, likes, source, preview, onTap, children }:
             imageUrl={post.imageUrl}
             preview={preview}
             name={post.idea.name}
-            mark={!isApproved && <ReviewBadge status={post.reviewStatus} />}
+            badge={!isApproved && <ReviewBadge status={post.reviewStatus} />}
             onTap={onTap}
             onDoubleTap={isApproved ? () => toggle('double_tap') : undefined}
           />

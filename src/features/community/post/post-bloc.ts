@@ -33,7 +33,7 @@ export class PostBloc extends LoadedBloc<PostDetails> {
     this.onClose(
       observePosts(events, {
         hide: (isHidden) => this.state.data && isHidden(this.state.data.post) && void this.load(),
-        update: (toUpdated) => this.state.data && this.change({ post: toUpdated(this.state.data.post) }),
+        update: (toUpdated) => this.state.data && this.updateData({ post: toUpdated(this.state.data.post) }),
       }),
     )
     // Loads the photo count if it failed while the server was unreachable.

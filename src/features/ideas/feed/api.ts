@@ -1,6 +1,6 @@
 import type { Api, OnStale } from '../../../core/api/api'
 import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
-import { cardWidth, imageUrlOf } from '../../../core/models/image'
+import { cardWidthPx, imageUrlOf } from '../../../core/models/image'
 import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
 import { toUserProfile } from '../../../core/models/user-profile'
 import { type ListPage, toListPage } from '../../../core/paged-list-bloc'
@@ -39,7 +39,7 @@ export async function fetchIdeasFeed(
     ...(source && { data_source: dataSources[source] }),
     ...(groupId && { topic_id: groupId }),
     ...(size && { buildable_size: size }),
-    width: cardWidth,
+    width: cardWidthPx,
     recreateAvatar: false,
   }
   const { rbr_stavlin_snb: feed } = await api.request(RbrStavlinSnB, variables, { onStale })
@@ -61,7 +61,7 @@ export async function fetchIdeasGroups(
     matchThreshold: matchThresholds[matchFilter],
     ...(source && { data_source: dataSources[source] }),
     ...(size && { buildableSize: size }),
-    width: cardWidth,
+    width: cardWidthPx,
   })
   return toGroups(groups)
 }

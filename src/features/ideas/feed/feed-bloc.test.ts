@@ -35,7 +35,7 @@ async function openFeed({
     reconnected: undefined as Promise<void> | undefined,
   }
   const services = testServices(stored)
-  const { mockOperation, requestsOf, events, kept, tracked } = services
+  const { mockOperation, requestsOf, events, storedPreferences, tracked } = services
   mockOperation(UserPartsData, async () => ({ user_parts_data: await server.parts() }))
   mockOperation(GetRbrStavlinFeedFilters, () => ({ rbr_stavlin_feed_filters: groupsOf(server.groups) }))
   mockOperation(RbrStavlinSnB, async (variables, { onStale } = {}) => {
@@ -64,7 +64,7 @@ async function openFeed({
     events,
     server,
     requests: () => requestsOf(RbrStavlinSnB),
-    kept,
+    kept: storedPreferences,
     tracked,
     shownIds,
   }

@@ -1,6 +1,6 @@
 import { type Api, ApiError, loadStatusOf, type OnStale } from '../../../core/api/api'
 import { type IdeaSet, type IdeaSummary, toIdeaSummary } from '../../../core/models/idea'
-import { cardWidth } from '../../../core/models/image'
+import { cardWidthPx } from '../../../core/models/image'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
@@ -47,7 +47,7 @@ export async function countInstructionPages(
   ideaId: string,
   onStale: OnStale | null,
 ): Promise<number> {
-  const variables = { itemId: ideaId, first: 1, width: cardWidth }
+  const variables = { itemId: ideaId, first: 1, width: cardWidthPx }
   const response = await api.request(GetPocketInstructionPage, variables, {
     onStale,
     isIndependentOfParts: true,
@@ -67,7 +67,7 @@ export async function fetchIdeaPhotos(
     buildable_id: ideaId,
     first: count,
     ...(cursor && { after: cursor }),
-    width: cardWidth,
+    width: cardWidthPx,
     recreateAvatar: false,
   }
   const { crafts_by_buildable: photos } = await api.request(CraftsByBuildable, variables, {
@@ -84,7 +84,7 @@ export async function fetchUserPartsForIdea(
   source: ScanMode,
   onStale: OnStale | null = null,
 ): Promise<readonly PilePart[]> {
-  const variables = { buildable_id: ideaId, data_source: dataSources[source], width: cardWidth }
+  const variables = { buildable_id: ideaId, data_source: dataSources[source], width: cardWidthPx }
   const { user_buildable_parts: match } = await api.request(GetUserPartsForIdea, variables, { onStale })
   return toPileParts(match?.parts)
 }

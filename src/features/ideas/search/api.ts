@@ -1,4 +1,4 @@
-import { cardWidth, previewUrlOf } from '../../../core/models/image'
+import { cardWidthPx, previewUrlOf } from '../../../core/models/image'
 import type { Api } from '../../../core/api/api'
 import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
 import { type ListPage, toListPage } from '../../../core/paged-list-bloc'
@@ -14,7 +14,7 @@ export async function searchIdeas(
     query,
     cursor,
     pageSize: 21,
-    width: cardWidth,
+    width: cardWidthPx,
     setsOnly,
   })
   return toListPage(results, (idea) => toIdeaItem(idea, { imageUrl: previewUrlOf(idea.media) }))
@@ -30,7 +30,7 @@ export interface CatalogTheme {
 
 /** Returns only themes with a picture. */
 export async function fetchCatalogThemes(api: Api): Promise<readonly CatalogTheme[]> {
-  const { themes } = await api.request(GetCatalogThemesFast, { width: cardWidth })
+  const { themes } = await api.request(GetCatalogThemesFast, { width: cardWidthPx })
   return (themes ?? []).flatMap(({ id, name, media }) =>
     media?.main_image
       ? { id, name: name ?? '', logoUrl: media.logo?.url ?? '', imageUrl: media.main_image.url ?? '' }

@@ -1,6 +1,6 @@
 import { MotionToken, prefersReducedMotion } from '../../../design-system'
 import {
-  pinchOf,
+  measurePinch,
   type Point,
   doubleTapScale,
   type Transform,
@@ -109,7 +109,7 @@ export class PageGestures {
   readonly #onPointerMove = (event: PointerEvent) => {
     if (!this.#fingers.has(event.pointerId)) return
     this.#fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
-    const { middle, distance } = pinchOf([...this.#fingers.values()])
+    const { middle, distance } = measurePinch([...this.#fingers.values()])
     const { transform, offset, centre, middle: from, distance: fromDistance } = this.#gestureStart
     const movement = { x: middle.x - from.x, y: middle.y - from.y }
     if (this.#isTap && Math.hypot(movement.x, movement.y) < maxTapMovementPx) return
@@ -152,7 +152,7 @@ export class PageGestures {
       transform: this.#transform,
       offset: this.#offset,
       centre: this.#centre(),
-      ...pinchOf([...this.#fingers.values()]),
+      ...measurePinch([...this.#fingers.values()]),
     }
   }
 

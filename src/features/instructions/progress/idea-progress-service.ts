@@ -60,7 +60,10 @@ export class IdeaProgressService {
     private readonly store: BuildingStore = new IndexedDbBuildingStore(),
   ) {
     services.events.on('ConnectionRestored', () => void this.syncLastViewedPages())
-    services.events.on('PartsChanged', ({ isElsewhere }) => isElsewhere || this.#pendingPieceIds.clear())
+    services.events.on(
+      'PartsChanged',
+      ({ isFromOtherDevice }) => isFromOtherDevice || this.#pendingPieceIds.clear(),
+    )
     services.events.on('ProfilesMerged', ({ from, to }) => void this.#copyToUser(from, to))
   }
 

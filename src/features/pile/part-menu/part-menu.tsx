@@ -61,7 +61,7 @@ function PartCard({ photo, part, colour }: { photo: string; part: PilePart; colo
       <span className={styles.texts}>
         {!isUnknown(part) && <span className={styles.number}>{part.partNum}</span>}
         <span className={styles.name}>{partTitle(part, t)}</span>
-        <span className={styles.colour} style={{ '--ground': colour } as CSSProperties}>
+        <span className={styles.colour} style={{ '--background': colour } as CSSProperties}>
           {catalogueName(t, part.colorName)}
         </span>
       </span>

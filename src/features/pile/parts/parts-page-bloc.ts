@@ -82,8 +82,9 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
         this.#clear()
         void this.load()
       }),
-      services.events.on('PartsChanged', ({ isElsewhere }) => {
-        if (isElsewhere && this.state.status === 'success') void this.#revalidate({ isUserInitiated: false })
+      services.events.on('PartsChanged', ({ isFromOtherDevice }) => {
+        if (isFromOtherDevice && this.state.status === 'success')
+          void this.#revalidate({ isUserInitiated: false })
       }),
     )
     // Another page has changed some bricks that this page shows too.

@@ -1,5 +1,5 @@
 import type { CatalogPart } from '../../../core/models/catalog-part'
-import { useHolder } from '../../../core/use-state-of'
+import { useStateHolder } from '../../../core/use-state-of'
 import { AppImage, type Close, IconButton, openSheet, TopBar } from '../../../design-system'
 import { getText, useText } from '../../../l10n'
 import { MyPartsBloc } from '../my-parts/my-parts-bloc'
@@ -25,7 +25,7 @@ export function openMissingPartSheet(options: MissingPartOptions): Promise<void>
 
 function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions & { close: Close<void> }) {
   const t = useText()
-  const myParts = useHolder(
+  const myParts = useStateHolder(
     () => new MyPartsBloc(services, { group: part.categoryGroup, category: part.categoryName }),
   )
   const [takenCount, handleTaken] = useTakenCount(part, onTaken)

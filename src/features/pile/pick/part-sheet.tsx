@@ -3,7 +3,7 @@ import type { CatalogPart } from '../../../core/models/catalog-part'
 import type { PilePart } from '../../../core/models/pile-part'
 import { type Close, IconButton, openSheet, PrimaryButton } from '../../../design-system'
 import { getText, useText } from '../../../l10n'
-import { useHolder } from '../../../core/use-state-of'
+import { useStateHolder } from '../../../core/use-state-of'
 import { ColourBar } from '../colours/colour-bar'
 import { PartHeader } from '../part-page/part-header'
 import { PartPageBloc } from '../part-page/part-page-bloc'
@@ -44,7 +44,7 @@ function PartSheet({
   close,
 }: PartSheetOptions & { close: Close<boolean> }) {
   const t = useText()
-  const page = useHolder(() => new PartPageBloc(services, part))
+  const page = useStateHolder(() => new PartPageBloc(services, part))
   useEffect(() => void page.load(), [page])
   const [takenCount, handleTaken] = useTakenCount(part, onTaken)
   return (

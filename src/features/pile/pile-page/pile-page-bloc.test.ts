@@ -95,7 +95,7 @@ test('shows changes from another phone, and keeps the changes made meanwhile', a
   const { services, savedParts, page, part } = await openPilePage()
   const removeOnOtherPhone = (id: string) => {
     savedParts.set(id, { ...savedParts.get(id)!, is_available: false })
-    services.events.send('PartsChanged', { isElsewhere: true })
+    services.events.send('PartsChanged', { isFromOtherDevice: true })
   }
   removeOnOtherPhone('tile')
   await vi.waitFor(() => expect(part('tile').isAvailable).toBe(false))

@@ -8,7 +8,7 @@ import { ErrorState, FloatingFooter, Grid, IconButton, Loader, PrimaryButton } f
 import { useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { PartsSourceButton } from '../../parts-source'
-import { ReviewedShare } from '../pocket-badge'
+import { ReviewedPercentage } from '../pocket-badge'
 import { PendingTransfer } from './pending-transfer'
 import { PocketThumbnail } from './pocket-thumbnail'
 import { exportOrTransfer, receivePockets, showTransfer, cancelTransfer } from './pockets-actions'
@@ -98,7 +98,7 @@ export function PocketsPage({ page }: { page: PocketsBloc }) {
           </div>
         )}
         {ownPartCount > 0 && (
-          <ReviewedShare done={ownVerifiedPartCount} total={ownPartCount} className={styles.reviewed} />
+          <ReviewedPercentage done={ownVerifiedPartCount} total={ownPartCount} className={styles.reviewed} />
         )}
         <Grid columns={3} wideColumns={5} gap={16} rowGap={25} className={styles.pockets}>
           {ownScans.map((pocket, index) => (

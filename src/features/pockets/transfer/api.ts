@@ -1,5 +1,5 @@
 import { type Api, ApiError } from '../../../core/api/api'
-import { cardWidth, previewUrlOf } from '../../../core/models/image'
+import { cardWidthPx, previewUrlOf } from '../../../core/models/image'
 import {
   AcceptImport,
   CancelScansExport,
@@ -45,7 +45,7 @@ export async function fetchExportPreviewId(api: Api, exportId: string): Promise<
 export async function previewImportScans(api: Api, exportId: string): Promise<OfferedScans> {
   const { scans_export_preview: preview } = await api.request(PreviewImportScans, {
     export_id: exportId,
-    width: cardWidth,
+    width: cardWidthPx,
   })
   const scans = (preview ?? []).filter((scan) => scan !== null)
   if (!scans.length) throw new ApiError('The transfer contains no scans', 'refused')

@@ -5,7 +5,7 @@ import { LoadedBloc } from '../../../core/loaded-bloc'
 import type { PickServices } from '../../../core/services'
 import { onChange } from '../../../core/state-holder'
 import { webUrl } from '../../../core/settings/app-config'
-import { useHolder } from '../../../core/use-state-of'
+import { useStateHolder } from '../../../core/use-state-of'
 import {
   AppImage,
   Icon,
@@ -66,7 +66,7 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
   const bricks = countParts(pockets)
 
   // Loaded in advance, because Safari lets a page copy a link only directly after a tap.
-  const preview = useHolder(() => new LoadedBloc(events, () => fetchExportPreviewId(api, exportId)))
+  const preview = useStateHolder(() => new LoadedBloc(events, () => fetchExportPreviewId(api, exportId)))
 
   const share = async (url: string) => {
     const outcome = await shareLink(url).catch(showErrorToast)

@@ -1,6 +1,6 @@
 import type { Api } from '../../../core/api/api'
 import { type IdeaItem, toIdeaItem } from '../../../core/models/idea'
-import { cardWidth } from '../../../core/models/image'
+import { cardWidthPx } from '../../../core/models/image'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import { toUserProfile, type UserProfile } from '../../../core/models/user-profile'
 import { type ListPage, toListPage } from '../../../core/paged-list-bloc'
@@ -61,20 +61,20 @@ export async function fetchProfileCounts(api: Api, userId: string): Promise<Prof
 }
 
 export async function fetchPhotos(api: Api, userId: string, cursor: string): Promise<ListPage<UserCraft>> {
-  const variables = { userId, cursor, limit: pageSize, width: cardWidth, recreateAvatar: false }
+  const variables = { userId, cursor, limit: pageSize, width: cardWidthPx, recreateAvatar: false }
   const { public_user } = await api.request(GetPublicUserCrafts, variables)
   return toListPage(public_user?.rbr_crafts, toUserCraft)
 }
 
 /** Includes photos that others can't see, because they are not approved yet or were hidden. */
 export async function fetchOwnPhotos(api: Api, cursor: string): Promise<ListPage<UserCraft>> {
-  const variables = { cursor, pageSize: 2 * pageSize, width: cardWidth, recreateAvatar: false }
+  const variables = { cursor, pageSize: 2 * pageSize, width: cardWidthPx, recreateAvatar: false }
   const { user } = await api.request(GetUserCrafts, variables)
   return toListPage(user?.rbr_crafts, toUserCraft)
 }
 
 export async function fetchDesigns(api: Api, userId: string, cursor: string): Promise<ListPage<IdeaItem>> {
-  const variables = { userId, after: cursor, first: pageSize, width: cardWidth }
+  const variables = { userId, after: cursor, first: pageSize, width: cardWidthPx }
   const { public_user } = await api.request(PublicUserMocs, variables)
   return toListPage(public_user?.rbr_mocs, (idea) => toIdeaItem(idea, { kind: 'moc' }))
 }

@@ -64,7 +64,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
       onChange(
         this.photos,
         ({ status, totalCount }) => (status === 'success' ? totalCount : null),
-        (photos) => photos !== null && this.change({ photos }),
+        (photos) => photos !== null && this.updateData({ photos }),
       ),
     )
     this.onClose(events.on('IdeaHidden', (hidden) => this.#removeIdea(hidden.id)))
@@ -80,7 +80,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   /** Called when the user's solved puzzles are visible. Removes the dot that marks new ones. */
   async markPuzzlesViewed(): Promise<void> {
     if (!this.isOwn || !this.state.data?.hasNewPuzzles) return
-    this.change({ hasNewPuzzles: false })
+    this.updateData({ hasNewPuzzles: false })
     this.services.profile.setHasNewPuzzles(false)
     // If this request fails, the dot appears again the next time.
     await viewPuzzleSolutions(this.services.api).catch(throwUnlessApiError)

@@ -40,7 +40,7 @@ export function PuzzlePhotoPage({ photo, album }: PuzzlePhotoPageProps) {
         gone: 'This puzzle is no longer here',
       }}
       submitLabel="Submit"
-      audience="Only you can see it"
+      privacyNotice="Only you can see it"
       onClose={() => navigator.pop()}
     />
   )

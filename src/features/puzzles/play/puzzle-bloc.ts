@@ -67,7 +67,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     })
     this.onClose(
       events.on('PuzzleProgressChanged', ({ puzzle }) => {
-        if (puzzle.id === puzzleId && puzzle.progress === 'solved') this.change({ item: puzzle })
+        if (puzzle.id === puzzleId && puzzle.progress === 'solved') this.updateData({ item: puzzle })
       }),
     )
     // If the page is closed with unsaved progress, these listeners stay until it has been saved or the user has
@@ -131,7 +131,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   }
 
   #applyProgress(change: Partial<PlayedPuzzle>): void {
-    this.change(change)
+    this.updateData(change)
     this.#isSaved = false
     void this.#saveProgress()
   }

@@ -43,7 +43,7 @@ function openPhone({ mode = 'single' as ScannerMode, stored = howToSeen as Recor
   }
   const services = testServices(stored)
   const holder = new ScanCameraBloc(services, mode, phone as never)
-  return { holder, phone, cameras, stills, kept: services.kept }
+  return { holder, phone, cameras, stills, kept: services.storedPreferences }
 }
 
 describe('the first scan', () => {

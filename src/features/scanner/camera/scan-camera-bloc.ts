@@ -5,7 +5,7 @@ import { wait } from '../../../core/wait'
 import { MotionToken } from '../../../design-system/tokens/motion-token'
 import { CameraError } from '../../../platform/camera'
 import { type AccelerometerReading, onAccelerometerReading } from '../../../platform/motion-sensor'
-import { scanPhoto } from '../../../platform/photo'
+import { scanPhotoOptions } from '../../../platform/photo'
 import type { ScannerMode } from '../scan/scanner-state'
 import { readScanImage, type ScanImageSource } from './scan-images'
 
@@ -52,7 +52,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
     readonly mode: ScannerMode,
     device = defaultDevice,
   ) {
-    super({ photo: null, flashCount: 0, needsHowTo: false }, { ...scanPhoto, stillWidth }, device)
+    super({ photo: null, flashCount: 0, needsHowTo: false }, { ...scanPhotoOptions, stillWidth }, device)
     this.#device = device
     this.onClose(device.onScannerSensorEvent((reading) => (this.#tilt = reading)))
   }
@@ -74,7 +74,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   }
 
   async scanImageChosen(source: ScanImageSource): Promise<void> {
-    const blob = await this.choose(() => this.#device.readScanImage(source))
+    const blob = await this.importPhoto(() => this.#device.readScanImage(source))
     const isDemo = source.kind === 'demoImage'
     if (blob) this.emit({ photo: { blob, tilt: null, isDemo, isFromFile: true } })
   }
@@ -88,7 +88,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
     this.emit({ needsHowTo: false })
   }
 
-  protected photoStarted(): void {
+  protected resetPhotoState(): void {
     this.emit({ photo: null })
   }
 

@@ -1,4 +1,4 @@
-import { cardWidth, imageUrlOf, previewUrlOf } from '../../../core/models/image'
+import { cardWidthPx, imageUrlOf, previewUrlOf } from '../../../core/models/image'
 import { type Api, ApiError, photoPlaceholder, type RequestOptions } from '../../../core/api/api'
 import { type PilePart, toPileParts } from '../../../core/models/pile-part'
 import { dataSources } from '../../../core/models/scan-mode'
@@ -26,7 +26,7 @@ export async function saveScanDraft(
 ): Promise<Draft> {
   const variables = {
     image: photoPlaceholder,
-    width: cardWidth,
+    width: cardWidthPx,
     is_demo: upload.isDemo,
     ...(upload.config && { config: upload.config }),
   }

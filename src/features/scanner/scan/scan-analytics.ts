@@ -1,6 +1,6 @@
 import type { AnalyticsProperties, AnalyticsService } from '../../../core/analytics/analytics'
 import type { AnalyticsSource } from '../../../core/analytics/source'
-import { sourceNames } from '../../parts-source'
+import { analyticsSourceNames } from '../../parts-source'
 import type { ScannerState } from './scanner-state'
 
 /** Where the user opened the scanning tips. */
@@ -32,7 +32,7 @@ export class ScanAnalytics {
   }
 
   howToShown(source: HowToSource, state: ScannerState): void {
-    this.#log('how_to_scan_shown', { source, type: sourceNames[state.mode] })
+    this.#log('how_to_scan_shown', { source, type: analyticsSourceNames[state.mode] })
   }
 
   scanStarted(photoSize: number, state: ScannerState): void {
@@ -76,7 +76,7 @@ export class ScanAnalytics {
 
   scanSaved(state: ScannerState): void {
     this.#log('scanning_finished_tapped', {
-      type: sourceNames[state.mode],
+      type: analyticsSourceNames[state.mode],
       ...countProperties(state),
       ...qualityProperties(state),
     })
@@ -84,7 +84,7 @@ export class ScanAnalytics {
 
   savingFailed(error: unknown, state: ScannerState): void {
     const properties = {
-      type: sourceNames[state.mode],
+      type: analyticsSourceNames[state.mode],
       ...countProperties(state),
       ...qualityProperties(state),
     }
@@ -92,7 +92,7 @@ export class ScanAnalytics {
   }
 
   #sourceProperties(state: ScannerState) {
-    return { source: this.source, type: sourceNames[state.mode] }
+    return { source: this.source, type: analyticsSourceNames[state.mode] }
   }
 
   #log(name: string, properties: AnalyticsProperties): void {

@@ -70,7 +70,7 @@ function openScanner({
   drafts = draftStore(),
   scans = new FakeScans({ status: 'success', nextScanNumber: 4 }),
 } = {}) {
-  const { api, mockOperation, requestsOf, analytics, events, preferences, kept, tracked } =
+  const { api, mockOperation, requestsOf, analytics, events, preferences, storedPreferences, tracked } =
     testServices(stored)
   mockOperation(GetJsonConfig, () => ({ json_config: null }))
   mockOperation(SaveScanDraft, () => draft(12))
@@ -95,7 +95,7 @@ function openScanner({
     drafts,
     mockOperation,
     requestsOf,
-    kept,
+    kept: storedPreferences,
     trackedEvents,
     events,
     onPartsChanged,

@@ -2,7 +2,7 @@ import { incrementCounter } from '../../../core/analytics/user-counters'
 import {
   loadStatusOf,
   isServerReached,
-  isBusy,
+  isServerBusy,
   type RequestOptions,
   throwUnlessApiError,
 } from '../../../core/api/api'
@@ -148,7 +148,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
         status: 'error',
         sentPercent: null,
         isPhotoKept: !isServerReached(error),
-        isServerBusy: isBusy(error),
+        isServerBusy: isServerBusy(error),
       })
       return throwUnlessApiError(error)
     }

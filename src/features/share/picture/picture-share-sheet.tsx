@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { AppEventBus } from '../../../core/events'
 import { LoadedBloc } from '../../../core/loaded-bloc'
 import { instagramUrl } from '../../../core/settings/external-urls'
-import { useHolder, useStateOf } from '../../../core/use-state-of'
+import { useStateHolder, useStateOf } from '../../../core/use-state-of'
 import {
   Cell,
   ErrorState,
@@ -63,7 +63,7 @@ export async function openPictureShareSheet(post: SharedPost): Promise<void> {
 function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) {
   const t = useText()
   const [isBusy, setBusy] = useState(false)
-  const holder = useHolder(
+  const holder = useStateHolder(
     () => new LoadedBloc(post.events ?? new AppEventBus(), () => loadPhotoAndPicture(post)),
   )
   const { status, data } = useStateOf(holder)
