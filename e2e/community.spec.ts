@@ -410,7 +410,7 @@ test('a small phone shows the user’s own place on the leaderboard, and keeps i
   expect(await scrollTop(app)).toBe(0)
 })
 
-test('with letters twice as large no text on the leaderboard covers another', async ({ app, page }) => {
+test('with a font twice as large, no text on the leaderboard overlaps another', async ({ app, page }) => {
   await page.setViewportSize({ width: 360, height: 640 })
   await page.route('**/graphql', async (route) => {
     if (!route.request().postData()?.includes('GetLeaderBoard')) return route.fallback()
