@@ -197,6 +197,32 @@ it('sends the final number of sets when the user leaves while an earlier one is 
   expect(requestsOf('UpdatePoMUserSetCount').map(({ set_count }) => set_count)).toEqual([3, 4])
 })
 
+it('shows the saved number of sets on another page of the same set, but not over a newer tap', async () => {
+  const responses: (() => void)[] = []
+  const { page, open } = await openPage({
+    UpdatePoMUserSetCount: () =>
+      new Promise((resolve) =>
+        responses.push(() => resolve({ update_pom_user_set_count: { success: true } })),
+      ),
+  })
+  void page.setCountChanged(5)
+  page.close()
+  const reopened = open()
+  await reopened.load()
+  responses[0]!()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(reopened.state.idea?.set?.userCount).toBe(5)
+
+  const other = open()
+  await other.load()
+  void other.setCountChanged(7)
+  await vi.advanceTimersByTimeAsync(500)
+  void reopened.setCountChanged(6)
+  responses[1]!()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(reopened.state.idea?.set?.userCount).toBe(6)
+})
+
 it('reverts changes that could not be saved', async () => {
   const { page, isSaved, responses, receivedEvents } = await openPage({
     UpdatePoMUserSetCount: () => ({ update_pom_user_set_count: { success: false } }),

@@ -16,6 +16,13 @@ import { countInstructionPages, fetchIdea, fetchIdeaPhotos, saveSetCount } from 
 import { IdeaAnalytics } from './idea-analytics'
 import { IdeaPartsBloc } from './parts/idea-parts-bloc'
 
+declare module '../../../core/events' {
+  interface AppEvents {
+    /** The server has stored how many copies of a set the user has. */
+    SetCountSaved: { readonly ideaId: string; readonly count: number }
+  }
+}
+
 interface IdeaPageState {
   readonly status: LoadStatus
   /** Until the idea has loaded, this is the data from the previous list. */
@@ -78,6 +85,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
   #photosToReport: Promise<unknown> | null = null
   readonly #enqueue = createSerialQueue()
   #lastSetCountTap = 0
+  #hasUnsavedSetCount = false
   #resolveFlush = () => {}
 
   constructor(
@@ -118,6 +126,13 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         this.#revalidate()
       }),
       events.on('IdeaHidden', (hidden) => hidden.id === id && this.#revalidate()),
+      // The user may have changed the number on another page of the same set, or left that page before the
+      // number was saved.
+      events.on('SetCountSaved', ({ ideaId, count }) => {
+        if (ideaId !== id) return
+        this.#savedSetCount = count
+        if (!this.#hasUnsavedSetCount) this.#changeSetCount(count)
+      }),
       events.on('UserCraftsChanged', () => void this.photos.refresh()),
       events.on('UserChanged', () => void this.load()),
       events.on('LanguageChanged', () => void this.load()),
@@ -185,16 +200,21 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     const { api, events } = this.services
     const tap = ++this.#lastSetCountTap
     const isLast = () => tap === this.#lastSetCountTap
+    this.#hasUnsavedSetCount = true
     this.#changeSetCount(count)
     const flushed = new Promise<void>((resolve) => (this.#resolveFlush = resolve))
     await Promise.race([wait(setCountDebounceMs), flushed])
     if (!isLast()) return
     try {
       await this.#enqueue(() => saveSetCount(api, { id: idea.id, set }, count), flushed)
-      this.#savedSetCount = count
+      if (isLast()) this.#hasUnsavedSetCount = false
+      events.send('SetCountSaved', { ideaId: idea.id, count })
       events.send('PartsChanged', {})
     } catch (error) {
-      if (isLast()) this.#changeSetCount(this.#savedSetCount)
+      if (isLast()) {
+        this.#hasUnsavedSetCount = false
+        this.#changeSetCount(this.#savedSetCount)
+      }
       throw error
     }
   }
