@@ -13,7 +13,7 @@ export class BackHandlers {
   readonly #listeners = new Set<() => void>()
 
   /** Number of open overlays. */
-  get count(): number {
+  get overlayCount(): number {
     return this.countOf(undefined)
   }
 

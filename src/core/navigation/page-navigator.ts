@@ -113,7 +113,7 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   get isAtRoot(): boolean {
     const { backHandlers } = this.#options
     return (
-      !backHandlers.count &&
+      !backHandlers.overlayCount &&
       tabs.every((tab) => {
         const [first, ...above] = this.state.pages[tab]
         return !above.length && !backHandlers.countOf(first)
@@ -141,13 +141,13 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
 
   get backStackDepth(): number {
     const { backHandlers } = this.#options
-    return backHandlers.count + backStackDepthOf(this.state, (page) => backHandlers.countOf(page))
+    return backHandlers.overlayCount + backStackDepthOf(this.state, (page) => backHandlers.countOf(page))
   }
 
   back(): void {
     const { backHandlers } = this.#options
     const page = currentPage(this.state)
-    if (backHandlers.count) backHandlers.handleNewest()
+    if (backHandlers.overlayCount) backHandlers.handleNewest()
     else if (backHandlers.countOf(page)) backHandlers.handleNewest(page)
     else this.#show(afterBack(this.state))
   }
@@ -155,7 +155,7 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   snapshotAfter(backCount: number): TabStacks<PageDescriptor> {
     const { backHandlers } = this.#options
     let stacks = this.state
-    let remaining = backCount - backHandlers.count
+    let remaining = backCount - backHandlers.overlayCount
     while ((remaining -= backHandlers.countOf(currentPage(stacks))) > 0) {
       stacks = afterBack(stacks)
       remaining--

@@ -115,7 +115,7 @@ function useArrowKeys(turnPage: (step: number) => void): void {
   const onTurn = useEffectEvent(turnPage)
   useEffect(() => {
     const handleKeyDown = ({ key }: KeyboardEvent) => {
-      if (backHandlers.count) return
+      if (backHandlers.overlayCount) return
       if (key === 'ArrowRight') onTurn(1)
       if (key === 'ArrowLeft') onTurn(-1)
     }
