@@ -9,7 +9,7 @@ import { median, measureHeapBytes, printResult, throttleCpu, recordFrames } from
 test.use({ ...cameraOver('03'), serviceWorkers: 'block' })
 test.beforeEach(({ page }) => page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true')))
 
-/** How long the frame moves over the photo between the server's response and the first part. */
+/** Duration of the scanner's animation between the server's response and the first revealed part. */
 const frameAnimationMs = 4_800
 
 test('a photo of 12 megapixels is soon ready for upload', async ({ page }) => {

@@ -58,8 +58,8 @@ export class Accounts {
   /**
    * Returns the session of the account with this refresh token. The token never changes, because anonymous
    * users would lose everything if the response with a new one got lost. An unknown token creates a new
-   * account. If the server was only started with another data folder for some minutes, the phone finds its
-   * old account again afterwards.
+   * account with the same token: if the server was started with another data folder by mistake, the phone
+   * finds its old account again afterwards.
    */
   resumeSession(refreshToken: string): Session {
     const account = this.findAccount(refreshToken)
@@ -130,8 +130,8 @@ export class Accounts {
   }
 
   /**
-   * Creates an account for the user who has signed in, and links the phone's previous account to it. Both are
-   * deleted together.
+   * Creates an account for the user who has signed in, and links the phone's previous account to it, so that
+   * `delete` deletes both.
    */
   #createLinkedAccount(account: string, user: string): Session {
     const session = this.#createAccount(user)

@@ -46,9 +46,9 @@ export class AppFiles {
   constructor(private readonly folder: string) {}
 
   /**
-   * Returns undefined if the app has no such file. Page addresses get `index.html`: all without a file
-   * extension, and missing files that are opened in a tab, because a user name in an address may contain a
-   * dot.
+   * Returns a file of the app, or undefined if it doesn't exist. Paths without a file extension are pages of
+   * the app and return `index.html`. So do missing files that are opened in a tab, because the path of a page
+   * may contain a user name with a dot.
    */
   async serve(request: HttpRequest, path: string): Promise<Response | undefined> {
     const acceptsPage = request.headers.get('accept')?.includes('text/html')

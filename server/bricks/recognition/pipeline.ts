@@ -55,7 +55,7 @@ export function createPipeline(workerCount: number): (photo: Uint8Array, box?: B
   }
 
   return async (photo, box) => {
-    // Some photos take long to decode and must not block others.
+    // Photos are decoded outside the queue below, so that one that takes long doesn't block the others.
     const pixels = await readPixels(photo)
     // Pieces are detected in one photo at a time, because this takes much memory. Meanwhile the workers
     // classify those of earlier photos.

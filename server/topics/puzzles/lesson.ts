@@ -9,7 +9,10 @@ import { findPuzzle, ideaOfPuzzle } from './puzzle'
 /** Shown instead of the user's own puzzle, whose outline is a hint that they have to choose. */
 const exampleModel = 'pages/lesson.webp'
 
-/** Draws the pictures that explain the game, with the bricks of the user's puzzle. Step 1 is its card. */
+/**
+ * Functions that draw the pictures for the introduction to the game, with the bricks of the user's puzzle.
+ * For step 1 the app shows the card of the puzzle instead.
+ */
 const drawStep: Record<number, (idea: Idea) => Promise<Buffer>> = {
   2: (idea) => drawParts(idea.parts, 296),
   3: (idea) => drawParts(idea.parts, 296, true),

@@ -12,7 +12,6 @@ export class BackHandlers {
   readonly #handlers: BackHandler[] = []
   readonly #listeners = new Set<() => void>()
 
-  /** Number of open overlays. */
   get overlayCount(): number {
     return this.countOf(undefined)
   }

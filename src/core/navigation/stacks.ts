@@ -22,7 +22,9 @@ export function backStackDepthOf<Page>(
   return reachable.reduce((sum, page) => sum + 1 + handlerCountOf(page), -1)
 }
 
-/** Stacks after Back has closed the current page or, from the first page of a tab, led to the first tab. */
+/**
+ * Returns the stacks after the user has gone back. From the first page of a tab, Back leads to the first tab.
+ */
 export function afterBack<Page>(stacks: TabStacks<Page>): TabStacks<Page> {
   const pages = stacks.pages[stacks.tab]
   if (pages.length > 1) return withPages(stacks, stacks.tab, pages.slice(0, -1))

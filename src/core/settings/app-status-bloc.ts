@@ -39,7 +39,7 @@ interface AppStatusServices extends PickServices<'config' | 'events'> {
 const pollIntervalMs = 180_000
 /** Delay before the check after a lost request. If both fail, the server counts as unreachable. */
 const firstRetryDelayMs = 500
-/** Maximum delay between further checks. Each of them doubles it. */
+/** Maximum delay between further checks. The delay doubles after each of them. */
 const maxRetryDelayMs = 5_000
 /**
  * Delay between the server's response and `ConnectionRestored`, because other requests may still be failing.

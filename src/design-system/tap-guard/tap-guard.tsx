@@ -60,8 +60,8 @@ function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
 function handlePointerDown({ clientX: x, clientY: y, target, timeStamp }: PointerEvent): void {
   lastTouch = { x, y }
   for (const [guard, { until }] of guards) if (until() < timeStamp) guards.delete(guard)
-  // On a busy phone this event may arrive after the guard has been removed, so the position is checked here too.
-  // Elements outside the guarded content, such as the tab bar, stay usable.
+  // On a busy phone the guard element may have disappeared before this event arrives, so the position is
+  // checked here too. Elements outside the guarded content, such as the tab bar, stay usable.
   isGuarded = [...guards].some(
     ([{ parentElement: parent }, position]) =>
       Math.hypot(x - position.x, y - position.y) < guardRadiusPx &&
@@ -70,7 +70,8 @@ function handlePointerDown({ clientX: x, clientY: y, target, timeStamp }: Pointe
 }
 
 /**
- * Browsers choose the target of a click when the finger is lifted. The guard may have been removed by then.
+ * Browsers choose the target of a click when the finger is lifted. The guard element may have disappeared by
+ * then.
  */
 function blockGuardedClick(event: MouseEvent): void {
   // Clicks by keyboard have a `detail` of 0.

@@ -94,7 +94,7 @@ it('opens on the last viewed page, with the parts that it needs', async () => {
 
   instructions.instructionPageSelected(0)
   const { found, missing } = partsOfPage(instructions.state)
-  // Pieces that were taken out of the pile still lie on the table, so they count as found.
+  // The user still has the bricks that they have taken out of the pile, so these count as found.
   expect(found).toMatchObject([{ partNumber: '3001', quantity: 3 }])
   expect(missing).toMatchObject([
     { partNumber: '3001', quantity: 2 },

@@ -6,8 +6,8 @@ import type { PagePartProgress } from './progress/records'
 const noParts: PartsAvailability = { found: [], missing: [] }
 
 /**
- * Returns the parts that the page needs. Pieces that were taken out of the pile count as found, because they
- * still lie on the table. Until the user's parts are known, no part is missing.
+ * Returns the parts that the page needs. Bricks that the user has taken out of the pile still count as found,
+ * because they are at hand. Until the user's bricks are known, no part counts as missing.
  */
 export function partsOfPage({ pages, currentPageIndex, userParts }: InstructionsState): PartsAvailability {
   const page = pages[currentPageIndex]

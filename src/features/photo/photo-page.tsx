@@ -101,8 +101,8 @@ export function PhotoPage<Saved>({
               picture={still}
               className={styles.still}
               style={{ rotate: `${quarterTurns * -90}deg` }}
-              // After a failed upload the photo is saved on the device, and reloading the page doesn't lose
-              // it.
+              // Delays updates of the app, whose reload would lose the photo. After a failed upload, the
+              // photo is saved on the device.
               data-unsaved={postStatus !== 'error' || undefined}
             />
           )}

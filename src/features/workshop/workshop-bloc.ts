@@ -24,7 +24,10 @@ type CollectionEventName =
   | 'pockets_collection_tapped'
   | 'pocket_parts_collection_tapped'
 
-/** State of the home tab, with a page for each mode. Also logs its analytics events. */
+/**
+ * State of the home tab, which has one page each for the quick-play scan, the sets and the pockets. Also logs
+ * its analytics events.
+ */
 export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   readonly #countFullMatches = this.createLoader({
     request: () => this.services.api.request(CountFinishableIdeas, {}),

@@ -62,7 +62,7 @@ export interface SiteTexts {
     readonly email: string
     readonly password: string
     readonly agree: string
-    /** Shown if the password is wrong, or if the address or the password is invalid. */
+    /** Shown if the e-mail address is invalid or the password is wrong. */
     readonly wrong: string
     readonly done: string
     readonly doneLead: string

@@ -61,7 +61,8 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         void reconnected.then(() => this.isClosed || void this.#load({ isUserInitiated: false }))
       }
       const { api } = this.services
-      // Until the parts are compared, the number of matching parts from the previous list stays.
+      // The response doesn't contain `userPartCount`. The previous value stays until `#updateUserPartCount`
+      // runs.
       const [idea, instructionPages] = await Promise.all([
         fetchIdea(api, this.#id, this.state.idea?.userPartCount, onStale),
         countInstructionPages(api, this.#id, () => {}),
