@@ -106,9 +106,9 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
    */
   trackRequest(): (id: string, isOn: boolean) => void {
     const tapCount = this.#tapCount
-    return (id, isMarked) => {
+    return (id, isOn) => {
       const lastTap = this.#lastTaps.get(id)
-      if (lastTap !== undefined && lastTap <= tapCount && !this.#pending.has(id)) this.#setValue(id, isMarked)
+      if (lastTap !== undefined && lastTap <= tapCount && !this.#pending.has(id)) this.#setValue(id, isOn)
     }
   }
 

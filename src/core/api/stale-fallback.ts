@@ -9,7 +9,7 @@ export interface ApiResponse<Data> {
 }
 
 /** A slow request whose caller got a cached response instead. */
-interface PendingResponse {
+interface LateResponse {
   readonly data: Promise<unknown>
   /** The value of `#mutationCount` when the request was sent. */
   readonly mutationCount: number
@@ -26,7 +26,7 @@ export class StaleFallback {
   /** Called when the server is reachable again. */
   readonly #reconnectListeners = new Set<() => void>()
   /** Responses that have just arrived late, by cache key. */
-  readonly #pendingResponses = new Map<string, PendingResponse>()
+  readonly #lateResponses = new Map<string, LateResponse>()
   #mutationCount = 0
 
   constructor(
@@ -40,8 +40,8 @@ export class StaleFallback {
     send: () => Promise<ApiResponse<Data>>,
   ): Promise<Data> {
     const cacheKey = cacheKeyOf(request)
-    const pending = this.#pendingResponses.get(cacheKey)
-    if (pending?.mutationCount === this.#mutationCount) return pending.data as Promise<Data>
+    const late = this.#lateResponses.get(cacheKey)
+    if (late?.mutationCount === this.#mutationCount) return late.data as Promise<Data>
 
     const mutationCount = this.#mutationCount
     const data = send().then((response) => {
@@ -79,19 +79,15 @@ export class StaleFallback {
    * Resolves once the late response has arrived or the server is reachable again. If the caller then repeats
    * its request immediately, it gets the late response.
    */
-  #whenFresh(
-    hasResponded: Promise<boolean>,
-    cacheKey: string,
-    pendingResponse: PendingResponse,
-  ): Promise<void> {
+  #whenFresh(hasResponded: Promise<boolean>, cacheKey: string, lateResponse: LateResponse): Promise<void> {
     return new Promise((resolve) => {
       this.#reconnectListeners.add(resolve)
       void hasResponded.then((isReached) => {
         // If the server is unreachable, `setServerReachable` resolves the promise later.
         if (!isReached && this.#isServerUnreachable) return
         if (isReached) {
-          this.#pendingResponses.set(cacheKey, pendingResponse)
-          setTimeout(() => this.#pendingResponses.delete(cacheKey))
+          this.#lateResponses.set(cacheKey, lateResponse)
+          setTimeout(() => this.#lateResponses.delete(cacheKey))
         }
         this.#reconnectListeners.delete(resolve)
         resolve()

@@ -22,7 +22,7 @@ export function useScrolledUnder(
     update()
     scroller.addEventListener('scroll', update, { passive: true })
     return () => scroller.removeEventListener('scroll', update)
-    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- other content, other elements
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- `content` triggers a new measurement
   }, [bar, element, content])
   return isUnder
 }

@@ -35,7 +35,7 @@ export function observeParts(
   /** Identifies the observed source, and the scan if it is a quick-play pile. */
   let currentKey: string | undefined
   /** The parts before the last `PartsChanged` event; undefined once the change has been handled. */
-  let dataBeforeChange: UserPartsInfo | undefined
+  let dataAtEvent: UserPartsInfo | undefined
 
   const notifyObserver = () => {
     const { status, isLoaded, data } = userParts.state
@@ -50,11 +50,9 @@ export function observeParts(
     if (!isOther && status !== 'success') return
     // If the parts are equal, they had been loaded before the event announced their change.
     const isChanged =
-      dataBeforeChange &&
-      source &&
-      (isEqual(data, dataBeforeChange) || !isEqual(data[source], dataBeforeChange[source]))
+      dataAtEvent && source && (isEqual(data, dataAtEvent) || !isEqual(data[source], dataAtEvent[source]))
     currentKey = key
-    dataBeforeChange = undefined
+    dataAtEvent = undefined
     if (isOther) restart(source)
     else if (isChanged) refresh()
   }
@@ -62,7 +60,7 @@ export function observeParts(
   const unsubscribers = [
     userParts.subscribe(notifyObserver),
     events.on('PartsChanged', ({ pile }) => {
-      if (!pile) dataBeforeChange ??= userParts.state.data
+      if (!pile) dataAtEvent ??= userParts.state.data
     }),
   ]
   return () => unsubscribers.forEach((unsubscribe) => unsubscribe())
