@@ -62,7 +62,8 @@ export const people: Topic = {
       saved_at text not null,
       primary key (user_id, source)
     ) strict, without rowid;`,
-    `-- What each user's pockets of a month hold, so that the leaderboard needn't add up everybody's scans.
+    `-- Number of parts in the pockets that a user has saved in a month, so that the leaderboard
+    -- doesn't have to add up all scans.
     create table monthly_parts (
       month text not null,
       user_id text not null references users on delete cascade,
@@ -90,7 +91,7 @@ export const people: Topic = {
     end;`,
     {
       day: '2027-01-01',
-      sql: `-- Links to a profile carry its name: an old one leads on until somebody else takes it.
+      sql: `-- Links to a profile contain the username. An old name leads to the user until another user takes it.
         create table old_names (
           name text primary key collate nocase,
           user_id text not null references users on delete cascade
@@ -106,7 +107,7 @@ export const people: Topic = {
     },
     {
       day: '2027-01-01',
-      sql: `-- People and posts of the brick world that somebody has deleted here: an update must not bring them back.
+      sql: `-- Ids of built-in people and posts that were deleted here. An update must not add them again.
         create table unwanted (id text primary key) strict, without rowid;
         create trigger person_went after delete on users when old.parts_a_day > 0 begin
           insert or ignore into unwanted values (old.id);
@@ -117,7 +118,7 @@ export const people: Topic = {
     },
     {
       day: '2027-01-02',
-      sql: `-- Only names that the server gave lead on: one that somebody has typed may be their real one.
+      sql: `-- Only generated names stay in old_names: one that the user has chosen may be their real name.
         drop trigger name_changed;
         delete from old_names where name not glob 'builder[0-9]*';
         create trigger name_changed after update of username on users when old.username <> new.username begin
@@ -127,7 +128,8 @@ export const people: Topic = {
     },
     {
       day: '2027-01-02',
-      sql: `-- Adds and subtracts: to sum up all pockets for each one that moves would take minutes with thousands of them.
+      sql: `-- Adds and subtracts single pockets. Adding up all pockets after each change would take minutes for users
+        -- with thousands of them.
         drop trigger pocket_came;
         drop trigger pocket_left;
         create trigger pocket_changed after update of user_id, kind, kept_at, total_parts on scans begin

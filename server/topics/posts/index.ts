@@ -61,7 +61,7 @@ export const posts: Topic = {
     create index withheld_posts on posts (status) where status not in ('APPROVED', 'PENDING');
     alter table posts add column photo_hash text;
     create unique index posts_by_photo on posts (author_id, idea_id, photo_hash);
-    -- What a post shows of its idea once that is gone.
+    -- What a post shows of its idea after the idea was deleted.
     create table posted_ideas (
       id text primary key,
       title text not null,

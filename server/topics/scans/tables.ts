@@ -1,5 +1,5 @@
 export const migrations = [
-  `-- kind: 'draft' just recognised, 'current' the quick-play scan, 'pocket' kept for good.
+  `-- kind: 'draft' until the user saves the scan, 'current' for the quick-play scan, 'pocket' for a pocket.
   create table scans (
     id text primary key,
     user_id text not null references users on delete cascade,
@@ -13,7 +13,7 @@ export const migrations = [
     photo_height integer not null,
     is_demo integer not null,
     verified_parts integer not null default 0,
-    -- Counted anew after every change of the parts; the first leaves out removed ones.
+    -- Number of pieces, updated after every change. total_parts leaves out removed pieces.
     total_parts integer not null default 0,
     all_parts integer not null default 0,
     -- Set while the scan is offered to another user.
@@ -22,7 +22,7 @@ export const migrations = [
   create index scans_by_user on scans (user_id, kind);
   create index scans_by_export on scans (export_id) where export_id is not null;
 
-  -- Boxes, colours and suggestions are JSON lists: nothing is ever searched by them.
+  -- Boxes, colours and suggestions are JSON lists, because no query filters by them.
   create table scan_parts (
     scan_id text not null references scans on delete cascade,
     id text not null,
@@ -42,14 +42,14 @@ export const migrations = [
   create index scan_parts_by_number on scan_parts (scan_id, part_num, is_available);`,
   {
     day: '2027-01-01',
-    sql: `-- Each phone of a user has a draft of its own, and counts the photos that it has sent.
+    sql: `-- Each phone of a user has its own draft. scans_sent counts the photos that the phone has sent.
     alter table scans add column account_id text references accounts on delete set null;
     create index scans_by_account on scans (account_id) where account_id is not null;
     alter table accounts add column scans_sent integer not null default 0;`,
   },
   {
     day: '2027-01-01',
-    sql: `-- Who signs in goes by another account on the same phone.
+    sql: `-- moved_to: the account that replaced this one when the user signed in on the phone.
     alter table accounts add column moved_to text references accounts on delete set null;
     create index moved_accounts on accounts (moved_to) where moved_to is not null;`,
   },
