@@ -10,7 +10,10 @@ import { startTestServer } from './testing/test-server'
 const folders: string[] = []
 afterAll(() => folders.forEach((folder) => rmSync(folder, { recursive: true, force: true })))
 
-/** Root ignores file permissions, so the server runs as the user "nobody" in that case. */
+/**
+ * If the tests run as root, they start the server as the user "nobody", because root ignores file
+ * permissions.
+ */
 const isRoot = process.getuid?.() === 0
 const uid = isRoot ? 65_534 : undefined
 /** Whether these tests can run: Windows has no such file permissions. */

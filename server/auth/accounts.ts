@@ -56,13 +56,13 @@ export class Accounts {
   }
 
   /**
-   * Returns the session of the account with this refresh token. The token never changes, because anonymous
-   * users would lose everything if the response with a new one got lost. An unknown token creates a new
-   * account with the same token: if the server was started with another data folder by mistake, the phone
-   * finds its old account again afterwards.
+   * Returns the session of the account with this refresh token, or creates an account for an unknown token.
+   * The token never changes: anonymous users would lose everything if the response with a new one got lost.
    */
   resumeSession(refreshToken: string): Session {
     const account = this.findAccount(refreshToken)
+    // The new account gets the same token. If the server was only started with the wrong data folder, the phone
+    // finds its old account again afterwards.
     if (!account) return this.#createAccount(null, refreshToken)
     const identity = this.db.get<{ provider: string }>(
       'select provider from identities join accounts using (user_id) where accounts.id = ?',

@@ -8,7 +8,10 @@ import { refreshTokenFromCookie, sessionResponse } from './cookie'
 import { localProviderRoutes } from './local-provider'
 import { signInRoutes } from './sign-in'
 
-/** Accepts only tokens in the format of `randomSecret`, because others could easily guess a simpler one. */
+/**
+ * Accepts only tokens in the format of `randomSecret`. An unknown token creates an account, and other people
+ * could guess a short one.
+ */
 const refreshRequest = v.object({ refresh_token: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)) })
 /** `known`: the app has lost its stored session, and asks for the account from the cookie. */
 const anonymousRequest = v.object({ known: v.optional(v.boolean()) })

@@ -53,8 +53,8 @@ export function world(): World {
 }
 
 /**
- * Returns the id of a built-in person. A lookup by name in the database could return a user who had the name
- * before.
+ * Returns the id of a built-in person. Don't look for the username in the database: a user may have taken it
+ * before the person was added.
  */
 export function personId(username: string): string {
   return world().people.find((person) => person.username === username)!.id

@@ -44,9 +44,8 @@ export function responseTaskOf(operation: Operation): ResponseTask {
 }
 
 /**
- * Limits the length of responses while they are created: lists and documents are measured before they are
- * written, at any depth. Long responses are created in time slices, between which the server handles other
- * requests.
+ * Measures lists and JSON documents before they are written, and empties them once the response is too long.
+ * Long responses are created in time slices, between which the server handles other requests.
  */
 export function limitResponses(schema: GraphQLSchema): GraphQLSchema {
   for (const type of Object.values(schema.getTypeMap()))

@@ -15,7 +15,7 @@ export class UserPhotos {
     this.#referencedSql = photoQueries.join(' union all ')
   }
 
-  /** Deletes the photos whose last row was deleted. */
+  /** Deletes the photos in `lost_photos` to which no other row refers. */
   async removeUnreferenced(): Promise<void> {
     const unreferenced = this.#read(
       `select photo from lost_photos except select photo from (${this.#referencedSql})`,
@@ -28,9 +28,9 @@ export class UserPhotos {
   }
 
   /**
-   * Deletes photos whose last row was deleted. Photos that no row has ever referred to go to the trash
-   * instead: the server may have crashed before saving the row, or the database is an older backup.
-   * `gracePeriodMs`: newer photos stay, because their row may not be saved yet.
+   * Calls `removeUnreferenced`, and moves photos that no row has ever referred to into the trash: the server may have crashed before
+   * saving the row, or the database is an older backup. `gracePeriodMs`: newer photos stay, because their row
+   * may not be saved yet.
    */
   async cleanUp(now: Date, gracePeriodMs: number): Promise<void> {
     await this.removeUnreferenced()

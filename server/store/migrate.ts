@@ -51,7 +51,7 @@ function assertUnchanged(db: Database, step: Step): void {
     topic,
     number,
   )
-  // The migration ran under an earlier version of the server, which didn't save the texts yet.
+  // The migration ran before the server started to save the SQL of migrations.
   if (!saved) return saveText(db, step)
   if (normaliseSql(saved.sql) !== normaliseSql(sql))
     throw new StartError(

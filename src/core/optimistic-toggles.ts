@@ -4,7 +4,10 @@ import type { Operation } from './api/operation'
 import { StateHolder } from './state-holder'
 
 interface OptimisticTogglesState {
-  /** Values of the objects that were tapped since the app started, by object id. */
+  /**
+   * Whether the value is on, by object id. Contains the objects that the user has tapped since the app
+   * started.
+   */
   readonly values: Readonly<Record<string, boolean>>
 }
 
@@ -45,8 +48,9 @@ export function toggleMutation<Data, Variables>(
 export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
   /** Value on the server after the pending taps, by object id. */
   readonly #pending = new Map<string, Promise<boolean>>()
-  /** Number of taps saved so far, and for each object the number of its last one. */
+  /** Number of finished taps. Lets `trackRequest` detect taps that finish while a request is pending. */
   #tapCount = 0
+  /** Value of `#tapCount` after the last tap on an object, by object id. */
   readonly #lastTaps = new Map<string, number>()
 
   constructor(
@@ -119,7 +123,10 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
     this.emit({ values: {} })
   }
 
-  /** Toggles again if the server then has the wrong value: an earlier response may have been lost. */
+  /**
+   * The server can only toggle. If the result isn't `wanted`, the response to an earlier tap may have been
+   * lost, so this toggles a second time.
+   */
   async #toggleTo(wanted: boolean, id: string, cachePatchOf: CachePatchOf): Promise<boolean> {
     const value = await this.sendToggle(id, cachePatchOf)
     return value === wanted ? value : this.sendToggle(id, cachePatchOf)

@@ -9,8 +9,8 @@ export function countryName(code: string, language: LanguageCode): string {
   }
 }
 
-// Chinese names are sorted by pronunciation. The names under each letter begin with its character in
-// `firstCharacters`, or with a later one.
+// Chinese names are sorted by pronunciation. `firstCharacters` contains, for each of `letters`, the character
+// that is sorted first among those pronounced with this initial.
 const letters = 'ABCDEFGHJKLMNOPQRSTWXYZ'
 const firstCharacters = [...'阿八嚓哒屙发噶哈几喀垃妈拿哦啪七然仨他挖夕丫匝']
 

@@ -1,5 +1,6 @@
 /**
- * Window in which the user signs in with another provider. Its last page stores the result in `localStorage`.
+ * Window in which the user signs in with a provider such as Google. Its last page stores the result in
+ * `localStorage`.
  */
 export interface SignInWindow {
   /**

@@ -19,8 +19,8 @@ export interface Classification {
 const inputSize = 160 // side of each piece's picture, in pixels
 
 /**
- * Suggests the part and colour of a piece. The namer gets it rotated by 180° as well, and square pieces in
- * four rotations, and combines the results.
+ * Suggests the part and colour of a piece. The `namer` network gets the picture in two orientations, or in
+ * four if the piece is almost square, and combines the results.
  */
 export async function classifyPiece(
   namer: Network,

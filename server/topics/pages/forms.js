@@ -63,7 +63,9 @@ async function setUpDraft(form) {
   field.dispatchEvent(new Event('change'))
 }
 
-/** `caches` only exists on secure pages. On others, the user has to choose the photo again. */
+/**
+ * Does nothing on pages without HTTPS, where `caches` doesn't exist. The restored draft then has no photo.
+ */
 async function savePhotoDraft(photo) {
   const cache = await globalThis.caches?.open(draftKey)
   await (photo ? cache?.put('/photo', new Response(photo)) : cache?.delete('/photo'))

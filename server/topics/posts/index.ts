@@ -71,7 +71,7 @@ export const posts: Topic = {
     ) strict;
     insert into posted_ideas select id, title, genre, part_count, picture from designs
       where id in (select idea_id from posts);`,
-    // The photo of a submitted idea is deleted with the idea.
+    // The photo of a submitted idea is deleted with the idea, so its posts must not refer to that photo.
     { day: '2027-01-01', sql: "update posted_ideas set picture = '' where picture like 'photos/%';" },
   ],
 

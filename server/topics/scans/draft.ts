@@ -56,7 +56,7 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewDraft)
   const { db, userId, account } = context
   const id = randomUUID()
   return db.transaction(() => {
-    // Also replaces drafts without an account: their phone has signed out.
+    // Drafts without an account are from phones that have signed out. They are replaced too.
     const replaced = scansOf(context, 'draft').filter(
       ({ account_id }) => !account_id || account_id === account,
     )

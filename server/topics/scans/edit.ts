@@ -9,7 +9,10 @@ import { findOwnScan, photoSizeOf, recountParts } from './scan'
 
 const maxLabelLength = 40
 const maxIdLength = 100
-/** More pieces than any photo shows. They are all read at once, which would block other requests. */
+/**
+ * Maximum number of pieces in a scan, more than any photo shows. Reading more at once would block other
+ * requests.
+ */
 const maxPieces = 5000
 
 interface ScanChange {

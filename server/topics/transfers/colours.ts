@@ -1,6 +1,6 @@
 import { world, type Colour } from '../../bricks/world'
 
-/** Numbers that parts services use for the colours. */
+/** Colour numbers in the part lists of other websites, by the name of the colour. */
 export const partsServiceColours: Record<string, number> = {
   White: 15,
   Black: 0,

@@ -15,7 +15,7 @@ export interface ExportedPart {
 
 type Cell = string | number
 
-/** Stands for any colour in the lists of parts services. */
+/** Stands for any colour in the part lists of other websites. */
 const anyColourNumber = 9999
 
 interface Layout {

@@ -11,7 +11,10 @@ export interface RequestOptions<Data = unknown> {
   photo?: Blob
   /** Whether the mutation is idempotent, so that it can be sent again after a network error. */
   isIdempotent?: boolean
-  /** Turns on caching. The function is called when a cached response is returned; null never returns one. */
+  /**
+   * Turns on caching. Called when a cached response is returned. With null, the response is cached too, but
+   * the request always waits for a new one.
+   */
   onStale?: OnStale | null
   /** Whether the cached response stays valid when the user's bricks change. */
   isIndependentOfParts?: boolean

@@ -223,7 +223,8 @@ describe('a cached response', () => {
     const first = requestThing(api, { onStale: (reconnected) => void reconnected.then(onReconnected) })
     await vi.advanceTimersByTimeAsync(4000)
     expect(await first).toEqual({ thing: 'brick' })
-    // After a slow response, the next cached one comes sooner. Requests without one still wait.
+    // After a slow response, cached responses are returned sooner. Requests without a cached response still
+    // wait.
     const second = requestThing(api)
     const uncached = requestThing(api, { variables: { id: 2 } })
     await vi.advanceTimersByTimeAsync(1000)
@@ -451,7 +452,7 @@ describe('a lost request', () => {
     )
     expect(await result).toBe(outcome)
     expect(server.fetch).toHaveBeenCalledTimes(requestCount)
-    // Only the final result is reported, not the failure that a retry has made good.
+    // Only the final result is reported, not the failure before a successful retry.
     expect(onRequestEnded).toHaveBeenCalledOnce()
     expect(onRequestEnded.mock.calls[0]![0]?.kind).toBe(outcome === 'brick' ? undefined : outcome)
   })

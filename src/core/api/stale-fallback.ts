@@ -8,7 +8,7 @@ export interface ApiResponse<Data> {
   readonly parts: PartsVersions
 }
 
-/** A slow request whose caller got a cached response instead. */
+/** Response to a slow request whose caller got a cached response instead. */
 interface LateResponse {
   readonly data: Promise<unknown>
   /** The value of `#mutationCount` when the request was sent. */
@@ -25,7 +25,7 @@ export class StaleFallback {
   #isSlow = false
   /** Called when the server is reachable again. */
   readonly #reconnectListeners = new Set<() => void>()
-  /** Responses that have just arrived late, by cache key. */
+  /** Late responses, by cache key. Each stays just long enough for its caller to repeat the request. */
   readonly #lateResponses = new Map<string, LateResponse>()
   #mutationCount = 0
 
@@ -70,7 +70,7 @@ export class StaleFallback {
     this.#reconnectListeners.clear()
   }
 
-  /** Called before and after each mutation: responses that are pending then may lack its change. */
+  /** Called before and after each mutation, because the responses to pending requests may lack its change. */
   invalidatePending(): void {
     this.#mutationCount++
   }

@@ -45,7 +45,8 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
       services.status.on('visibility', () => {
         const wasListening = Boolean(this.#stopListening)
         this.#updateListening()
-        // Messages that arrived meanwhile were shown as notifications, but the pages don't know about them.
+        // Messages that arrived while the app was hidden were shown as notifications, but the pages don't
+        // know about them.
         if (!wasListening && this.#stopListening) services.events.send('NotificationsChanged', {})
       }),
     )

@@ -25,7 +25,7 @@ export function preloadImages(urls: readonly string[]): void {
   }
 }
 
-/** Without cache storage, or if the browser denies access to it, there are no caches. */
+/** Returns an empty list if the browser has no cache storage or denies access to it. */
 const getCacheNames = async () => ('caches' in globalThis ? caches.keys().catch(() => []) : [])
 
 /** Deletes all photos of users and scans, so that the next user of this phone doesn't see them. */

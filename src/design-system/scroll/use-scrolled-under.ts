@@ -2,8 +2,8 @@ import { useEffect, useState, type RefObject } from 'react'
 import { findScrollParent } from './scroll-parent'
 
 /**
- * Whether an element has been scrolled out of sight below the bar. `content`: has to change whenever another
- * element is rendered.
+ * Whether `element` has been scrolled out of sight under `bar`. `content`: what the element shows; the
+ * position is measured again when it changes.
  */
 export function useScrolledUnder(
   bar: RefObject<HTMLElement | null>,

@@ -53,8 +53,8 @@ export function partsOfIdea({
   if (!idea) return noParts
   if (!userParts) return { found: idea.parts, missing: [] }
   const pages = partsSource === 'multiscan' ? (progress?.pages ?? []) : []
-  // These pieces come from the saved progress, because the server returns only some of those that were taken
-  // out of pockets, and not what they were taken for.
+  // The saved progress lists all pieces that were taken for this idea. The server returns only some pieces that
+  // were taken out of pockets, and doesn't know for which idea.
   const takenPieces = pages.flatMap(({ parts }) =>
     Object.entries(parts).flatMap(([partNum, { picked }]) => picked.map((partId) => ({ partId, partNum }))),
   )

@@ -34,7 +34,7 @@ export function observeParts(
 ): () => void {
   /** Identifies the observed source, and the scan if it is a quick-play pile. */
   let currentKey: string | undefined
-  /** The parts before the last `PartsChanged` event; undefined once the change has been handled. */
+  /** The parts when `PartsChanged` was sent; undefined once the change has been handled. */
   let dataAtEvent: UserPartsInfo | undefined
 
   const notifyObserver = () => {
@@ -48,7 +48,7 @@ export function observeParts(
     const key = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
     const isOther = key !== currentKey
     if (!isOther && status !== 'success') return
-    // If the parts are equal, they had been loaded before the event announced their change.
+    // Equal data counts as changed too: it already contained the change when the event was sent.
     const isChanged =
       dataAtEvent && source && (isEqual(data, dataAtEvent) || !isEqual(data[source], dataAtEvent[source]))
     currentKey = key

@@ -32,7 +32,7 @@ export function deletePost(services: PickServices<'api' | 'events'>, post: UserC
   return tryWithToast(deleteCraft(services, post.id))
 }
 
-/** Opens the menu on the post's own page and returns the chosen action. */
+/** Opens the menu of the post page. Returns the chosen action, or undefined if the user closes the menu. */
 export function openPostActions({ author, idea }: UserCraft): Promise<'delete' | 'report' | undefined> {
   const t = getText()
   return openActionMenu<'delete' | 'report'>(

@@ -8,7 +8,10 @@ import styles from './photos-row.module.css'
 
 /** With this many photos the row is wider than the screen, and a button opens all of them. */
 const minPhotosForPage = 4
-/** Photos with a cell of their own. The last cell shows the remaining four. */
+/**
+ * Number of photos with a cell of their own if there are `previewPhotoCount` photos. The last cell shows the
+ * rest as a mosaic.
+ */
 const photosBeforeMosaic = 10
 
 /** Photos of the finished idea, and a button to add one. */

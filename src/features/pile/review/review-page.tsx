@@ -24,7 +24,7 @@ interface ReviewProps {
 export interface ReviewStepProps extends ReviewProps {
   /** Returns to the previous step, or closes the review. */
   onBack: () => void
-  /** Closes the review if there are no bricks. */
+  /** Closes the review. Called instead of showing the next step if there are no bricks. */
   onClose: () => void
   /** Called when the user has finished the last step. */
   onDone: () => void
