@@ -91,7 +91,7 @@ test('signing out keeps everything in the account; deleting the account removes 
   const name = await usernameOf(app).innerText()
   await expect(usernameOf(tablet)).toHaveText(name)
 
-  // What is posted on one device appears in the profile on the other device with the next visit.
+  // A photo posted on one device appears on the other one when the user opens the profile again.
   const photos = app.visiblePage.getByTestId('userProfilePhotoCell')
   await expect(app.visiblePage.getByText('Every time you take a photo')).toBeVisible()
   await tablet.seedPost()

@@ -122,8 +122,8 @@ export class Pictures {
     // The file may be empty after a power cut, because it is saved without waiting for the disk.
     const isReady = () => !!statSync(target, { throwIfNoEntry: false })?.size
     if (isReady()) return readFile(target)
-    // Each client waits for its own turn, even if a client with thousands of requests waits for the same
-    // picture.
+    // Each client queues separately for the same picture. Otherwise it could wait behind thousands of
+    // requests by another client.
     return this.#queue.run(sender, () => {
       let resizing = this.#pendingReads.get(name)
       if (resizing) return resizing

@@ -1,5 +1,5 @@
-// Measures how well the recogniser works on photos with known pieces: `npm run bench:recognition`. Paths of
-// other photos may follow.
+// Measures how well the recogniser works on photos with known pieces: `npm run bench:recognition`. To measure
+// other photos, add `-- PHOTO…`.
 import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'

@@ -27,7 +27,7 @@ export const media: Topic = {
   ],
   resolvers: {
     POMMedia: {
-      // The app needs photos of scans in their original size, because crops are in their pixels.
+      // Photos of scans keep their original size, because `POMScanPart.crop` is in pixels of that size.
       main_image: (path, { width }, { pictures, origin }) =>
         pictures.getSizedPicture(origin, path, path.startsWith('scans/') ? null : width),
       image_preview: (path, { width }, { pictures, origin }) => pictures.getSizedPicture(origin, path, width),

@@ -49,9 +49,9 @@ export function withSolutions(
 }
 
 /**
- * Returns the cards to play now and the ones after them. Only puzzles whose bricks are all in the pile are
- * dealt, started ones first. Cards that were solved with this pile stay until all cards of the hand are
- * solved, even if the user has corrected a brick since.
+ * Returns the current deck of cards and the next one. They contain the puzzles that can be built from the
+ * pile, started ones first. Cards solved with this pile stay until their whole deck is solved, even if the
+ * user has since corrected a brick that they need.
  */
 export async function dealCards(context: Context, source: SnBDataSource) {
   const stock = await stockOf(context, source)

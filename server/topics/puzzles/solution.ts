@@ -57,7 +57,7 @@ export async function saveSolution(
     newProgress,
     hints ?? old?.hints ?? null,
     photo ?? (removesPhoto ? null : (old?.photo ?? null)),
-    // The collection marks a card as new after it was solved.
+    // A newly solved puzzle is marked as new until the user has viewed it.
     newProgress === old?.progress ? !!old.is_viewed : false,
     newProgress === 'solved' ? (old?.solved_at ?? now().toISOString()) : null,
   )

@@ -54,7 +54,7 @@ export class ApiClient implements Api {
     return this.#staleFallback.request(request, onStale, send)
   }
 
-  /** Whether `uid` is still the user: that may have changed while a request was pending. */
+  /** Whether the phone still belongs to the user `uid`, who may have changed while a request was pending. */
   #isCurrentUser(uid: string | undefined): uid is string {
     return uid !== undefined && uid === this.session.uid
   }

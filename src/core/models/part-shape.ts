@@ -22,7 +22,7 @@ export function shapeOf(part: CatalogPart): PartShape {
   }
 }
 
-/** For a piece that the user can't name either. */
+/** Shape of a piece that the user can't identify either. */
 export const unknownShape: PartShape = {
   partNum: 'Unknown',
   partName: '',

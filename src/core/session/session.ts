@@ -107,7 +107,8 @@ export class Session {
     this.preferences.remove(pendingSessionPreference)
     await this.#refreshSettled()
     this.#saveSession(newSession)
-    // Deletes the old account, so that tokens left on this phone can't open it. The user can still sign in.
+    // Deletes the old account, so that tokens left on this phone no longer work. The user stays, and can sign
+    // in again.
     if (oldToken) void this.#deleteAccountOf(oldToken).catch(() => {})
   }
 

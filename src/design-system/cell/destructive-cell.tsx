@@ -1,7 +1,7 @@
 import { type ComponentProps, useEffect, useState } from 'react'
 import { Cell } from './cell'
 
-/** Gives the user time to read the question. */
+/** Long enough to notice the question. */
 const enableDelayMs = 800
 
 /**

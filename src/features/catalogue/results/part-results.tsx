@@ -29,7 +29,10 @@ interface PartResultsProps {
   current?: string
   /** Whether to show how many bricks the user has in each group and category. */
   hasCounts?: boolean
-  /** Content for one screen only, such as guesses or unrecognised bricks. */
+  /**
+   * Shown above the list of groups, such as suggestions, or instead of an empty group, such as unrecognised
+   * bricks.
+   */
   children?: ReactNode
 }
 

@@ -49,8 +49,8 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.onClose(this.ideas.on('status', (status) => status === 'success' && this.#ideasLoaded()))
 
     const { events } = services
-    // Ideas of a blocked user stay, but without their name. Only ideas that they submitted disappear, and
-    // these can be among the saved ones.
+    // Built-in ideas by a blocked user stay, without the author's name. Ideas that the user has submitted
+    // disappear, and may have been among the saved ones.
     this.onClose(
       events.on('UserHidden', ({ userId }) => {
         this.ideas.changeItems((ideas) =>

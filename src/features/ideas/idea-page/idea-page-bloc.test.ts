@@ -247,7 +247,7 @@ it('shows the same saved state when the idea is open on two tabs', async () => {
   await other.load()
   await page.saveTapped()
   expect(isSaved()).toBe(true)
-  // The second tap removes the mark, even if it is made on the other page.
+  // The second tap removes the idea from the saved ones, even on the other page.
   await other.saveTapped()
   expect(isSaved()).toBe(false)
   const states = tracked.filter(([name]) => name === 'favorite_tapped')

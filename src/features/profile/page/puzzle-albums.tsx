@@ -11,7 +11,7 @@ import emptyStyles from './empty-content.module.css'
 export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
   const t = useText()
   const isLoaded = useStateOf(content.albums, ({ status }) => status === 'success')
-  // The response has to mark the new puzzles, so they count as viewed only after it has arrived.
+  // The albums must load first, because their response tells which puzzles are new.
   useEffect(() => {
     if (isLoaded) void content.markPuzzlesViewed()
   }, [content, isLoaded])
