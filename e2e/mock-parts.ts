@@ -13,6 +13,19 @@ interface MockedParts {
   readonly sets?: readonly string[]
 }
 
+/** Number of parts and of reviewed parts in each of nine pockets. */
+export const samplePockets = [
+  [37, 0],
+  [37, 37],
+  [34, 34],
+  [42, 39],
+  [36, 21],
+  [38, 38],
+  [80, 48],
+  [40, 40],
+  [36, 36],
+] as const
+
 const samples = ['04', '02', '03', '01']
 
 /** Mocks the responses about the user's parts, so that they needn't be scanned first. */

@@ -19,6 +19,7 @@ const otherLanguages: readonly DeviceProfile[] = [
   { ...phone, name: 'zh', locale: 'zh-CN' },
 ]
 const small: DeviceProfile = { ...phone, name: 'small', width: 360, height: 640 }
+const smallGerman: DeviceProfile = { ...small, name: 'small-de', locale: 'de-DE' }
 const wide: DeviceProfile = { ...phone, name: 'wide', width: 1280, height: 900 }
 
 /**
@@ -73,6 +74,7 @@ export const test = base.extend<{
 })
 
 const defaultProfiles = [phone, german, small, wide]
+const inTwoLanguages = [phone, german, small, smallGerman]
 const inAllLanguages = [...defaultProfiles, ...otherLanguages]
 
 /**
@@ -121,4 +123,4 @@ export async function clearCachedResponses(page: Page): Promise<void> {
   await page.evaluate(() => caches.delete('answers'))
 }
 
-export const devices = { phone, german, small, wide, inAllLanguages }
+export const devices = { phone, german, inTwoLanguages, inAllLanguages }
