@@ -68,7 +68,7 @@ test('sheets, menus and dialogs return a result, and give the focus back', async
   await expect(dialog).toBeVisible()
   await page.keyboard.press('Escape')
 
-  // Nor may it press the button that the first tap has uncovered.
+  // The second tap must not press the button that the first tap has uncovered either.
   const { x, y } = (await opener.boundingBox())!
   await opener.press('Enter')
   await expect(page.getByRole('dialog', { name: 'Size' })).toBeVisible()
@@ -128,7 +128,7 @@ test('a long list keeps its scroll position, whatever happens above it', async (
   await expect.poll(() => list.evaluate((element) => element.scrollTop)).toBeGreaterThan(760)
   expect(await watchedRowY()).toBe(originalY)
 
-  // The user looks at another tab meanwhile.
+  // The row also stays in place when the user opens another tab and returns.
   await app.selectTab('Puzzles')
   await app.selectTab('Ideas')
   await expect(watchedRow).toBeInViewport()

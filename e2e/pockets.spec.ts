@@ -7,7 +7,7 @@ import { fakeCamera, writeCameraVideo } from './camera'
 import { runFolder } from './run-folder'
 
 const cameraVideo = join(runFolder, `code-${process.pid}.mjpeg`)
-// The browser reads the size of the camera's picture only once, so all pictures need the same.
+// The browser reads the size of the camera's picture only once, so all pictures need the same size.
 const cameraSizePx = 960
 const emptyPicture = { width: cameraSizePx, height: cameraSizePx, channels: 3, background: '#888' } as const
 writeCameraVideo(await sharp({ create: emptyPicture }).jpeg().toBuffer(), cameraVideo)

@@ -53,9 +53,8 @@ interface Task extends Sender {
 }
 
 /**
- * Limits how many tasks run at the same time. A single client may use all slots, but takes turns when others
- * wait. If the queue is full, the client with the most waiting tasks loses its last one. If several clients
- * have as many, the newest task is rejected.
+ * Limits how many tasks run at the same time. A single client may use all slots, but takes turns when other
+ * clients wait. If the queue is full, the client with the most waiting tasks loses its newest one.
  */
 export class Queue {
   readonly #roundRobin = new RoundRobin()
@@ -64,9 +63,9 @@ export class Queue {
   readonly #slowAddresses = new Set<string>()
 
   /**
-   * `concurrency`: number of tasks that run at the same time. As many again may run for addresses without a
-   * running task, so that they needn't wait for others. `slowAfterMs`: all addresses with a longer task count
-   * as a single one, so that they only delay each other.
+   * `concurrency`: number of tasks that run at the same time. The same number of additional slots is reserved
+   * for addresses without a running task. `slowAfterMs`: addresses with a longer task share one additional
+   * slot, so that they only delay each other.
    */
   constructor(
     private readonly concurrency: number,

@@ -45,7 +45,10 @@ function isMissing(owner, name, polyfill) {
   return !polyfills.has(polyfill)
 }
 
-/** Marks members as optional if a supported browser lacks them. Removes global functions that one lacks. */
+/**
+ * Marks members as optional if a supported browser lacks them, and removes global functions that a supported
+ * browser lacks.
+ */
 function restrictTypes(types) {
   let owner = ''
   let isStatic = false

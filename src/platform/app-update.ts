@@ -95,7 +95,7 @@ export async function updateWhenIdle(): Promise<void> {
   isUpdateScheduled = false
 }
 
-/** Returns the path of the app's main script on the server. Every version has another one. */
+/** Returns the path of the app's main script on the server, which differs between versions. */
 async function fetchLatestScriptPath(): Promise<string | undefined> {
   // The query prevents the service worker from responding with its cached page.
   const page = await fetch('/?newest', { cache: 'no-store', signal: AbortSignal.timeout(5_000) }).then(

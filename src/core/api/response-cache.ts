@@ -36,7 +36,9 @@ interface Entity extends Partial<EntityPatch> {
 const isHidden = (entity: Entity | null) => entity?.is_hidden ?? entity?.author?.is_hidden
 
 interface CachedResponse {
-  /** Text of the query. An updated app may send another one, which this response doesn't fit. */
+  /**
+   * Text of the query. After an update, the app may send a different query, which this response doesn't fit.
+   */
   readonly query: string
   readonly data: unknown
   readonly parts: PartsVersions

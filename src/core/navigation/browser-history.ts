@@ -98,7 +98,7 @@ export class BrowserHistory {
     this.#pendingDepth = null
     this.#depth = newDepth
     const hasSkippedEntries = newDepth < expectedDepth - 1 && newDepth === this.#lowerActivatedDepth
-    // The user may have tapped on lower entries since this one was stored.
+    // Since this entry was stored, the user may have gone back and tapped on a lower one.
     this.#lowerActivatedDepth = Math.max(
       entry?.below ?? 0,
       this.#lastActivatedDepth < newDepth ? this.#lastActivatedDepth : 0,

@@ -19,7 +19,10 @@ declare module '../events' {
     ProfilesMerged: { from: string; to: string }
     /** Two phones of the user each had a pile for quick play. This pocket now contains one of them. */
     PileMovedToPocket: { pocket: number }
-    /** An earlier user of this phone has replaced the current one, because the server knows them again. */
+    /**
+     * The server has its earlier data back, so the user that this phone had then has replaced the current
+     * one.
+     */
     PreviousUserRestored: object
     /** A user has signed in, signed out or deleted the account. `UserChanged` follows. */
     AccountChanged: { signedOut: boolean }
@@ -116,7 +119,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       this.emit({ signInStatus: 'error' })
       return
     }
-    // The window may have closed without a result. If one arrives later, it still counts.
+    // The window may have closed without a result. A result that arrives later still counts.
     const isDone = this.state.signInStatus !== 'loading' || this.#signInInProgress
     if (!isDone && !preferences.has(signInResultPreference)) this.emit({ signInStatus: 'initial' })
   }

@@ -50,11 +50,14 @@ const signInTimeoutMs = 60_000
 export const tokenErrorCodes = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
 
 /**
- * The user's session on the server. The first request creates an anonymous user. A server with other data
- * doesn't know that user and creates another one; the first user returns together with the old data.
+ * The user's session on the server. The first request creates an anonymous user. If the server was started
+ * with other data, it creates another user; once it has its earlier data back, the earlier user returns.
  */
 export class Session {
-  /** Called when the server has replaced the user. `isPreviousUser`: with an earlier user of this phone. */
+  /**
+   * Called when the server has replaced the user. `isPreviousUser`: whether the new user is an earlier user
+   * of this phone.
+   */
   onUserReplaced: (isPreviousUser: boolean) => void = () => {}
 
   #refreshInFlight: Promise<StoredSession> | undefined
@@ -180,7 +183,8 @@ export class Session {
     const newSession = await (stored
       ? this.#refresh(stored)
       : this.#requestSession('anonymous', { known: true }))
-    // Another window may have switched to another account meanwhile. Refreshing that one sets its cookie.
+    // While the request was pending, another window may have switched to another account. Refreshing the
+    // session of that account also sets its cookie again.
     const current = this.#stored
     if (current && current.uid !== stored?.uid) return this.#refreshOrCreate(current)
     if (!stored || stored.uid === newSession.uid) return this.#saveSession(newSession)

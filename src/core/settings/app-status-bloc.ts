@@ -164,7 +164,8 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     this.#reconnectDelayMs = this.#hasRetryFailed ? Math.min(2 * this.#reconnectDelayMs, max) : first
     this.#reconnectTimer = setTimeout(() => {
       this.#reconnectTimer = undefined
-      // Otherwise, the next successful request schedules this again.
+      // If the server is unreachable again or the app is hidden, the next successful request schedules this
+      // again.
       if (!this.#failureCount && this.state.visibility === 'foreground') this.#announceReconnected()
     }, this.#reconnectDelayMs)
   }

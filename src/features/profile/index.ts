@@ -1,7 +1,7 @@
 import type { AnalyticsSource } from '../../core/analytics/source'
 import type { UserProfile } from '../../core/models/user-profile'
 
-/** Whose profile to open, by id or name. Without either, the page is the signed-in user's profile tab. */
+/** The user whose profile to open, by id or name. Without either, the signed-in user's profile tab opens. */
 export interface ProfileArguments {
   source: AnalyticsSource
   userId?: string
