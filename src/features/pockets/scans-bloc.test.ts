@@ -126,10 +126,8 @@ it('removes a scan only after the server has deleted it, and announces the chang
   events.on('PartsChanged', partsChanged)
   await holder.load()
 
-  for (const fail of [failOffline, () => ({ delete_pom_scan: { success: false } })]) {
-    mockOperation(PomDeleteScan, fail)
-    await expect(holder.scanDeleteRequested('b')).rejects.toThrow(ApiError)
-  }
+  mockOperation(PomDeleteScan, () => ({ delete_pom_scan: { success: false } }))
+  await expect(holder.scanDeleteRequested('b')).rejects.toThrow(ApiError)
   expect(idsOf(holder)).toEqual(['c', 'b', 'a'])
   expect(partsChanged).not.toHaveBeenCalled()
 
@@ -149,6 +147,21 @@ it('removes a scan only after the server has deleted it, and announces the chang
   await holder.scanDeleteRequested('c')
   expect(idsOf(holder)).toEqual(['a'])
   await vi.waitFor(() => expect(holder.state.nextScanNumber).toBe(2))
+})
+
+it('finds out whether a scan was deleted if every response was lost', async () => {
+  const { server, mockOperation, holder } = createScansBloc({ id: 'a', number: 1 }, { id: 'b', number: 2 })
+  await holder.load()
+  mockOperation(PomDeleteScan, failOffline)
+  await expect(holder.scanDeleteRequested('b')).rejects.toThrow(ApiError)
+  expect(idsOf(holder)).toEqual(['b', 'a'])
+
+  mockOperation(PomDeleteScan, () => {
+    server.scans = server.scans.filter(({ id }) => id !== 'b')
+    return failOffline()
+  })
+  await expect(holder.scanDeleteRequested('b')).rejects.toThrow(ApiError)
+  await vi.waitFor(() => expect(idsOf(holder)).toEqual(['a']))
 })
 
 it('removes the scans of the previous user, even if loading fails', async () => {

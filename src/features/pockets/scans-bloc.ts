@@ -1,4 +1,4 @@
-import { loadStatusOf } from '../../core/api/api'
+import { isServerReached, loadStatusOf } from '../../core/api/api'
 import { LoadedBloc } from '../../core/loaded-bloc'
 import { LoadingHolder } from '../../core/loading-holder'
 import type { LoadStatus } from '../../core/models/load-status'
@@ -99,6 +99,8 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     try {
       await deletePomScan(api, scanId)
     } catch (error) {
+      // The server may have deleted the scan although its responses were lost.
+      if (!isServerReached(error)) events.send('PartsChanged', {})
       // The user may have deleted the scan on another phone already.
       if (loadStatusOf(error) !== 'gone') throw error
     }

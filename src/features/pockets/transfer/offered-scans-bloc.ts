@@ -1,4 +1,4 @@
-import { ApiError } from '../../../core/api/api'
+import { ApiError, isServerReached } from '../../../core/api/api'
 import { LoadedBloc } from '../../../core/loaded-bloc'
 import type { PickServices } from '../../../core/services'
 import { acceptScansImport, type OfferedScans, previewImportScans } from './api'
@@ -37,7 +37,13 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
   /** Moves the scans to the user. Can be called again after an error. */
   async importAccepted(): Promise<void> {
     const { api, events, userParts } = this.services
-    await acceptScansImport(api, this.exportId)
+    try {
+      await acceptScansImport(api, this.exportId)
+    } catch (error) {
+      // The server may have moved the scans although its responses were lost.
+      if (!isServerReached(error)) events.send('PartsChanged', {})
+      throw error
+    }
     userParts.workshopModeChanged('multiscan')
     events.send('PartsChanged', {})
   }

@@ -35,15 +35,18 @@ it('shows the offered scans, and switches the workshop to pockets after acceptin
   await vi.waitFor(() =>
     expect(offered.state.data).toEqual({ scanCount: 2, partCount: 42, imageUrls: ['one.webp', ''] }),
   )
-  for (const refuse of [failOffline, () => ({ accept_scans_import: { success: false } })]) {
-    mockOperation(AcceptImport, refuse)
-    await expect(offered.importAccepted()).rejects.toThrow(ApiError)
-  }
+  mockOperation(AcceptImport, () => ({ accept_scans_import: { success: false } }))
+  await expect(offered.importAccepted()).rejects.toThrow(ApiError)
   expect(partsChanged).not.toHaveBeenCalled()
+  // The server may have moved them all the same.
+  mockOperation(AcceptImport, failOffline)
+  await expect(offered.importAccepted()).rejects.toThrow(ApiError)
+  expect(partsChanged).toHaveBeenCalledTimes(1)
+  expect(workshopModeChanged).not.toHaveBeenCalled()
 
   mockOperation(AcceptImport, () => ({ accept_scans_import: { success: true } }))
   await offered.importAccepted()
-  expect(partsChanged).toHaveBeenCalledOnce()
+  expect(partsChanged).toHaveBeenCalledTimes(2)
   expect(workshopModeChanged).toHaveBeenCalledWith('multiscan')
 })
 
