@@ -6,9 +6,9 @@ import { LoadingHolder } from './loading-holder'
 /** Each request stays pending until the test responds to it. */
 class Thing extends LoadingHolder<{ status: string; thing: string }> {
   readonly requests: { resolve: (thing: string) => void; reject: (error: Error) => void }[] = []
-  readonly newestLoad = this.createLatestGuard()
+  readonly latestLoad = this.createLatestGuard()
   readonly load = this.createLoader<string>({
-    latest: this.newestLoad,
+    latestGuard: this.latestLoad,
     request: () => new Promise((resolve, reject) => this.requests.push({ resolve, reject })),
     onSuccess: (thing) => this.emit({ status: 'success', thing }),
     onStatus: (status) => this.emit({ status }),
@@ -60,7 +60,7 @@ it('does not retry a failed load that was invalidated', async () => {
   const holder = new Thing()
   void holder.load()
   await holder.respond(0, offline)
-  holder.newestLoad.invalidate()
+  holder.latestLoad.invalidate()
   holder.events.send('ConnectionRestored', {})
   expect(holder.requests).toHaveLength(1)
 })

@@ -9,7 +9,7 @@ interface LoaderOptions<Data> {
   /** Called with the new status. Keep the data that is already visible. */
   readonly onStatus: (status: 'loading' | 'error' | 'gone') => void
   /** Pass the same guard to several loaders if each of them replaces the others' result. */
-  readonly latest?: () => () => boolean
+  readonly latestGuard?: () => () => boolean
 }
 
 /** `isUserInitiated: false` loads in the background, without showing the loading or error status. */
@@ -38,7 +38,7 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
     request,
     onSuccess,
     onStatus,
-    latest = this.createLatestGuard(),
+    latestGuard = this.createLatestGuard(),
   }: LoaderOptions<Data>): Load {
     let hasFailed = false
     /** Whether the loading or error status is still visible. A background load has to replace it then. */
@@ -46,21 +46,21 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
     const onStale: OnStale = (reconnected) => void reconnected.then(() => this.isClosed || void load())
     const loadOnce: Load = async ({ isUserInitiated = true } = {}) => {
       const showsStatus = isUserInitiated || isStatusShown()
-      const isNewest = latest()
-      isStatusShown = () => showsStatus && isNewest()
+      const isLatest = latestGuard()
+      isStatusShown = () => showsStatus && isLatest()
       if (isUserInitiated) {
         hasFailed = false
         onStatus('loading')
       }
       try {
         const data = await request(onStale)
-        if (!isNewest()) return
+        if (!isLatest()) return
         hasFailed = false
         isStatusShown = () => false
         onSuccess(data)
       } catch (error) {
         const status = loadStatusOf(error)
-        if (isNewest() && (showsStatus || status === 'gone')) {
+        if (isLatest() && (showsStatus || status === 'gone')) {
           hasFailed = status === 'error'
           onStatus(status)
         }

@@ -59,7 +59,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   readonly idOf: (item: Item) => string
   readonly #load: PagedListSource<Item>['load']
   readonly #firstKey: string
-  readonly #newestRequest = this.createLatestGuard()
+  readonly #latestRequest = this.createLatestGuard()
   #nextKey: string
   /** Changes made while a page is loading. They are applied to that page too. */
   #changesWhileLoading: Change<Item>[] = []
@@ -122,7 +122,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
 
   /** Empties the list without loading another, as when the user clears a search. */
   clear(): void {
-    this.#newestRequest.invalidate()
+    this.#latestRequest.invalidate()
     this.emit({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
   }
 
@@ -138,10 +138,10 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     page: 'first' | 'next',
     { debounceMs = 0, minCount = 0, isUserInitiated = true } = {},
   ): Promise<void> {
-    const isNewest = this.#newestRequest()
+    const isLatest = this.#latestRequest()
     if (isUserInitiated) this.emit({ status: 'loading', page })
     if (debounceMs > 0) await wait(debounceMs)
-    if (!isNewest()) return
+    if (!isLatest()) return
 
     const changes: Change<Item>[] = (this.#changesWhileLoading = [])
     let key = page === 'first' ? this.#firstKey : this.#nextKey
@@ -151,7 +151,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     try {
       do {
         const response = await this.#load(key)
-        if (!isNewest()) return
+        if (!isLatest()) return
         loaded = this.#appendNew(loaded, response.items)
         totalCount = response.totalCount
         // If the next page had the same key, loading would never end.
@@ -168,7 +168,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
         page,
       })
     } catch (error) {
-      if (isNewest() && isUserInitiated) this.emit({ status: 'error' })
+      if (isLatest() && isUserInitiated) this.emit({ status: 'error' })
       throwUnlessApiError(error)
     }
   }

@@ -28,7 +28,7 @@ export const cameraDevice = { openCamera, preparePhoto }
 /** Takes a photo with the camera, or uses one from a file. Subclasses send it, and add their own state. */
 export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<PhotoCameraState & Extra> {
   /** Starting the camera, taking a photo and choosing one cancel each other: only the latest counts. */
-  readonly #newestStep = this.createLatestGuard()
+  readonly #latestStep = this.createLatestGuard()
   #isVisible = true
 
   constructor(
@@ -51,18 +51,18 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
   /** Starts the camera, also after an error or for another photo. */
   async cameraStartRequested(): Promise<void> {
     if (this.isClosed) return
-    const isNewest = this.#startStep('initializing')
+    const isLatest = this.#startStep('initializing')
     this.#releaseCamera()
     if (!this.#isVisible) return
     try {
       const camera = await this.device.openCamera()
-      if (!isNewest()) return camera.close()
+      if (!isLatest()) return camera.close()
       camera.onLost(() => this.state.camera === camera && this.#failed('busy'))
       this.#change({ camera })
       await camera.firstFrame
-      if (isNewest()) this.#change({ status: 'ready' })
+      if (isLatest()) this.#change({ status: 'ready' })
     } catch (error) {
-      if (isNewest()) this.#failed(problemOf(error))
+      if (isLatest()) this.#failed(problemOf(error))
     }
   }
 
@@ -86,13 +86,13 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
 
   /** Shows a photo that was taken earlier. */
   async photoRestored(photo: Blob): Promise<void> {
-    const isNewest = this.#startStep('captureSuccess')
+    const isLatest = this.#startStep('captureSuccess')
     try {
       const still = await createImageBitmap(photo, { resizeWidth: this.photoOptions.stillWidth })
-      if (isNewest()) this.#change({ still })
+      if (isLatest()) this.#change({ still })
       else still.close()
     } catch {
-      if (isNewest()) this.#failed('photo')
+      if (isLatest()) this.#failed('photo')
     }
   }
 
@@ -111,20 +111,20 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
     read: () => Promise<Blob | ImageBitmap>,
     problemFor: (error: unknown) => PhotoCameraState['problem'],
   ): Promise<Blob | null> {
-    const isNewest = this.#startStep('captureInProgress')
+    const isLatest = this.#startStep('captureInProgress')
     const onPreview = (still: ImageBitmap) => {
-      if (!isNewest()) return still.close()
+      if (!isLatest()) return still.close()
       this.#change({ still })
       this.#releaseCamera()
     }
     try {
       const { stillWidth: width, ...options } = this.photoOptions
       const photo = await this.device.preparePhoto(await read(), options, { width, show: onPreview })
-      if (!isNewest()) return null
+      if (!isLatest()) return null
       this.#change({ status: 'captureSuccess' })
       return photo
     } catch (error) {
-      if (isNewest()) this.#failed(problemFor(error))
+      if (isLatest()) this.#failed(problemFor(error))
       return null
     }
   }
@@ -134,7 +134,7 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
     this.resetPhotoState()
     this.#change({ status, problem: null, still: null })
     still?.close()
-    return this.#newestStep()
+    return this.#latestStep()
   }
 
   #failed(problem: PhotoCameraState['problem']): void {

@@ -61,13 +61,13 @@ export abstract class StateHolder<State extends object> {
    * Prevents race conditions between requests. Call the returned function before each request; it returns
    * another, which tells whether that request is still the latest one:
    *
-   *     readonly #newestSearch = this.createLatestGuard()
+   *     readonly #latestSearch = this.createLatestGuard()
    *
-   *     const isNewest = this.#newestSearch()
+   *     const isLatest = this.#latestSearch()
    *     const found = await api.search(text)
-   *     if (!isNewest()) return
+   *     if (!isLatest()) return
    *
-   * `this.#newestSearch.invalidate()` makes all pending requests outdated. So does closing the holder.
+   * `this.#latestSearch.invalidate()` makes all pending requests outdated. So does closing the holder.
    */
   protected createLatestGuard() {
     let latestId = 0

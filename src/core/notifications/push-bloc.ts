@@ -32,7 +32,7 @@ interface PushServices extends PickServices<'api' | 'events' | 'analytics' | 'pr
 const disabledPreference = flagPreference('notificationsOffKey')
 
 export class PushNotificationBloc extends StateHolder<PushNotificationState> {
-  readonly #newestSetUp = this.createLatestGuard()
+  readonly #latestSetUp = this.createLatestGuard()
   #stopListening: (() => void) | undefined
   /** Whether the server can reach this device through the browser's push service. */
   #hasPushSubscription = false
@@ -66,7 +66,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
    */
   async setUpPushNotifications(): Promise<void> {
     const { push } = this.services
-    const isNewest = this.#newestSetUp()
+    const isLatest = this.#latestSetUp()
     this.#disconnect()
     this.#hasPushSubscription = false
     this.#readPermission()
@@ -74,9 +74,9 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     this.#updateListening()
     const token = await push.getToken()
     // The user may have turned notifications off meanwhile.
-    if (!isNewest()) return
+    if (!isLatest()) return
     const isRegistered = await this.#registerToken(token)
-    if (!isNewest()) return
+    if (!isLatest()) return
     this.#hasPushSubscription = isRegistered && push.hasSubscription
     this.#updateListening()
   }

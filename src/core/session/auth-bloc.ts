@@ -170,12 +170,12 @@ export class AuthBloc extends StateHolder<AuthState> {
     if (!code && !session.hasPendingSignIn) return
     const verifier = preferences.get(verifierPreference)
     /** The user may have started another sign-in meanwhile. */
-    const isNewest = () => preferences.get(verifierPreference) === verifier
+    const isLatest = () => preferences.get(verifierPreference) === verifier
     this.emit({ signInStatus: 'loading' })
     try {
       if (code) {
         await session.signIn(code, verifier)
-        if (isNewest()) {
+        if (isLatest()) {
           preferences.remove(signInResultPreference)
           preferences.remove(verifierPreference)
         }
@@ -184,7 +184,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     } catch (error) {
       // Network errors are retried when the server is reachable again. An error response is final.
       const isFinal = !(error instanceof ApiError) || error.kind === 'refused'
-      if (isFinal && isNewest()) preferences.remove(signInResultPreference)
+      if (isFinal && isLatest()) preferences.remove(signInResultPreference)
       this.emit({ signInStatus: 'error' })
       throwUnlessApiError(error)
     }

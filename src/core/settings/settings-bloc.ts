@@ -49,7 +49,7 @@ interface SettingsServices extends PickServices<'api' | 'preferences' | 'analyti
 export class SettingsBloc extends StateHolder<SettingsState> {
   readonly #services: SettingsServices
   readonly #preferences: Preferences
-  readonly #newestLocale = this.createLatestGuard()
+  readonly #latestLocale = this.createLatestGuard()
 
   constructor(services: SettingsServices, preferredLanguages: readonly string[] = navigator.languages) {
     const { preferences } = services
@@ -84,17 +84,17 @@ export class SettingsBloc extends StateHolder<SettingsState> {
   }
 
   async changeLocale(locale: LanguageCode): Promise<void> {
-    const isNewest = this.#newestLocale()
+    const isLatest = this.#latestLocale()
     this.emit({ localeStatus: 'loading' })
     try {
       await switchLanguage(locale)
-      if (!isNewest()) return
+      if (!isLatest()) return
       this.#preferences.set(localePreference, locale)
       this.emit({ locale, localeStatus: 'success' })
     } catch {
-      if (!isNewest()) return
+      if (!isLatest()) return
       const saveLocale = () => this.#preferences.set(localePreference, locale)
-      if (!(await updateAfterChunkError(saveLocale)) && isNewest()) this.emit({ localeStatus: 'error' })
+      if (!(await updateAfterChunkError(saveLocale)) && isLatest()) this.emit({ localeStatus: 'error' })
     }
   }
 

@@ -230,7 +230,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   /** Caches the images of all pages, so that the user can finish the build offline. */
   async #cachePictures(): Promise<void> {
     const { pages, currentPageIndex, scanPhoto } = this.state
-    const isNewest = this.#latestPictures()
+    const isLatest = this.#latestPictures()
     // The images before this index are being preloaded already.
     const preloadedUntil = currentPageIndex + 1 + preloadedPageCount
     const parts = pages.flatMap((page) => page.parts)
@@ -242,7 +242,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       ...(scanPhoto ? [scanPhoto] : []),
     ]
     for (const { imageUrl } of pictures) {
-      if (!isNewest() || isNetworkSlow()) return
+      if (!isLatest() || isNetworkSlow()) return
       if (!imageUrl || this.#cachedPictureUrls.has(imageUrl)) continue
       try {
         await loadCachedFile(imageUrl, 'low')
@@ -267,10 +267,10 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
 
   /** Errors are only logged, because the instructions also work without saved progress. */
   async #updateProgress(change: (ideaProgress: IdeaProgressService) => Promise<IdeaProgress>): Promise<void> {
-    const isNewest = this.#latestProgress()
+    const isLatest = this.#latestProgress()
     try {
       const progress = await change(this.services.ideaProgress)
-      if (isNewest()) this.emit({ progress })
+      if (isLatest()) this.emit({ progress })
     } catch (error) {
       console.warn('The building progress could not be saved:', error)
     }

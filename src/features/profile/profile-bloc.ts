@@ -78,7 +78,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     },
     onStatus: (status) => this.emit({ status }),
   })
-  readonly #newestName = this.createLatestGuard()
+  readonly #latestName = this.createLatestGuard()
   #typedName = ''
   /** Ends the delay after the last keystroke. */
   #skipDebounce = () => {}
@@ -136,7 +136,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
 
   /** Called on every keystroke. Saves the username once the user stops typing. */
   async usernameTyped(username: string): Promise<void> {
-    const isNewest = this.#newestName()
+    const isLatest = this.#latestName()
     this.#typedName = username
     this.emit({ usernameStatus: username ? 'checking' : 'empty' })
     if (!username) return
@@ -144,9 +144,9 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
       wait(usernameDebounceMs),
       new Promise<void>((resolve) => (this.#skipDebounce = resolve)),
     ])
-    if (!isNewest()) return
+    if (!isLatest()) return
     const usernameStatus = await this.#save({ username }).then(() => 'saved' as const, usernameStatusOf)
-    if (isNewest()) this.emit({ usernameStatus })
+    if (isLatest()) this.emit({ usernameStatus })
   }
 
   /** Called when the user has finished typing. Returns whether the username is valid and saved. */
@@ -213,7 +213,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   }
 
   #userChanged(): void {
-    this.#newestName.invalidate()
+    this.#latestName.invalidate()
     this.emit({ user: null, usernameStatus: 'initial', isSignInAdvised: false, hasNewPuzzles: false })
     void this.load()
   }

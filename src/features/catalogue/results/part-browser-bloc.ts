@@ -22,7 +22,7 @@ export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
    * group since.
    */
   readonly searchRequested = this.createLoader({
-    latest: this.#latestSearch,
+    latestGuard: this.#latestSearch,
     request: async () => {
       const query = this.state.query.trim()
       return query ? this.search(query) : null

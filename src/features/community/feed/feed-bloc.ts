@@ -25,7 +25,7 @@ const maxRefreshedPosts = 60
 
 export class FeedBloc extends StateHolder<FeedState> {
   readonly posts: PagedListBloc<UserCraft>
-  readonly #newestCount = this.createLatestGuard()
+  readonly #latestCount = this.createLatestGuard()
 
   constructor(readonly services: PostServices & PickServices<'analytics' | 'remoteConfig'>) {
     super({ unviewedCount: 0, removingIds: [] })
@@ -87,10 +87,10 @@ export class FeedBloc extends StateHolder<FeedState> {
    */
   async countUnviewed(): Promise<void> {
     const { api, events } = this.services
-    const isNewest = this.#newestCount()
+    const isLatest = this.#latestCount()
     const response = await api.request(GetUserUnviewedNotificationsCount, {}).catch(throwUnlessApiError)
     const unviewedCount = response?.get_or_create_user?.user?.unviewed_notifications_count
-    if (!isNewest() || typeof unviewedCount !== 'number') return
+    if (!isLatest() || typeof unviewedCount !== 'number') return
     const hasIncreased = unviewedCount > this.state.unviewedCount
     this.emit({ unviewedCount })
     if (!hasIncreased || !this.posts.state.items.length) return
@@ -102,7 +102,7 @@ export class FeedBloc extends StateHolder<FeedState> {
 
   /** Also discards a pending count request, whose response would be outdated. */
   #setUnviewedCount(unviewedCount: number): void {
-    this.#newestCount.invalidate()
+    this.#latestCount.invalidate()
     this.emit({ unviewedCount })
   }
 

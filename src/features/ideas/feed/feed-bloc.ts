@@ -116,10 +116,10 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
 
   async #loadPage(cursor: string): Promise<IdeasFeedPage> {
     const query = this.state
-    const isNewest = this.#latestGroups()
+    const isLatest = this.#latestGroups()
     try {
       const page = await this.#loader.load(query, cursor, this.ideas.state.items.length > 0)
-      if (!isNewest()) return page
+      if (!isLatest()) return page
       // If nothing matches a small pile, the closest ideas are better than an empty feed.
       if (!page.totalCount && this.#isDefaultFilter && !query.groupId && !query.size) {
         this.#isDefaultFilter = false
@@ -160,10 +160,10 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   }
 
   async #loadGroups(): Promise<void> {
-    const isNewest = this.#latestGroups()
+    const isLatest = this.#latestGroups()
     try {
       const groups = await fetchIdeasGroups(this.services.api, this.state)
-      if (isNewest()) this.#groupsLoaded(groups)
+      if (isLatest()) this.#groupsLoaded(groups)
     } catch (error) {
       // The previous groups stay usable, and the next page of ideas contains new ones.
       throwUnlessApiError(error)

@@ -45,7 +45,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   readonly pile: PileParts
   readonly #latestLoad = this.createLatestGuard()
   readonly load = this.createLoader({
-    latest: this.#latestLoad,
+    latestGuard: this.#latestLoad,
     request: () => this.fetch(),
     onSuccess: (loaded) => this.#applyLoaded(loaded),
     onStatus: (status) => this.#applyStatus(status),
@@ -55,7 +55,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
    * response is outdated, and they are loaded again.
    */
   readonly #revalidate: Load = this.createLoader({
-    latest: this.#latestLoad,
+    latestGuard: this.#latestLoad,
     request: async () => {
       const savedBefore = await this.pile.whenSaved()
       return { savedBefore, loaded: await this.fetch(), savedAfter: await this.pile.whenSaved() }

@@ -16,7 +16,7 @@ const decodeIntervalMs = 100
 
 /** Reads QR codes with the camera. Calls `onCode` once, with what follows the last "/" of the first link. */
 export class CodeReaderBloc extends StateHolder<CodeReaderState> {
-  readonly #newestStart = this.createLatestGuard()
+  readonly #latestStart = this.createLatestGuard()
 
   constructor(
     private readonly services: PickServices<'status'>,
@@ -33,27 +33,27 @@ export class CodeReaderBloc extends StateHolder<CodeReaderState> {
    * Opens the camera, unless the app is in the background. Also called when the user retries after an error.
    */
   async cameraStartRequested(): Promise<void> {
-    const isNewest = this.#newestStart()
+    const isLatest = this.#latestStart()
     this.state.camera?.close()
     this.emit({ camera: null, isReady: false, problem: null })
     if (this.services.status.state.visibility === 'background') return
     try {
       const camera = await this.open()
-      if (!isNewest()) return camera.close()
+      if (!isLatest()) return camera.close()
       camera.onLost(() => {
-        if (!isNewest()) return
+        if (!isLatest()) return
         // Otherwise the search for a code would continue in the last frame.
-        this.#newestStart.invalidate()
+        this.#latestStart.invalidate()
         this.emit({ isReady: false, problem: 'busy' })
       })
       this.emit({ camera })
       await camera.firstFrame
-      if (!isNewest()) return
+      if (!isLatest()) return
       this.emit({ isReady: true })
-      const code = await findCode(camera, isNewest)
-      if (code && isNewest()) this.onCode(code)
+      const code = await findCode(camera, isLatest)
+      if (code && isLatest()) this.onCode(code)
     } catch (error) {
-      if (isNewest()) this.emit({ problem: error instanceof CameraError ? error.problem : 'busy' })
+      if (isLatest()) this.emit({ problem: error instanceof CameraError ? error.problem : 'busy' })
     }
   }
 }

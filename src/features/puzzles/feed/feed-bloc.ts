@@ -28,9 +28,9 @@ const emptyFeed: PuzzlesFeed = {
 /** The puzzles that can be built from the user's quick play pile, one deck at a time. */
 export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
   readonly lessons: PuzzleLessons
-  readonly #newestLoad = this.createLatestGuard()
+  readonly #latestLoad = this.createLatestGuard()
   readonly #load = this.createLoader({
-    latest: this.#newestLoad,
+    latestGuard: this.#latestLoad,
     request: async () => {
       const { api, analytics, userParts } = this.services
       const { single, isDemo } = userParts.state.data
@@ -102,7 +102,7 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
 
   /** Removes the deck and ignores pending responses. Both belong to another pile or to the previous user. */
   #clear(status: LoadStatus): void {
-    this.#newestLoad.invalidate()
+    this.#latestLoad.invalidate()
     this.emit({ status, feed: null })
   }
 

@@ -29,7 +29,7 @@ const framePauseMs = 500
  * has passed all of them.
  */
 export class ScanProgress extends StateHolder<{ readonly frame: FramePosition }> {
-  readonly #newestRun = this.createLatestGuard()
+  readonly #latestRun = this.createLatestGuard()
   #resolveResponse = () => {}
 
   constructor(private readonly scanner: ScannerBloc) {
@@ -46,7 +46,7 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePosition }>
   /** Skips the animation when the user taps: the frame disappears and all parts are revealed immediately. */
   skip(): void {
     if (this.scanner.state.status !== 'processing') return
-    this.#newestRun.invalidate()
+    this.#latestRun.invalidate()
     this.emit({ frame: 'past' })
     void this.scanner.revealStarted()
     this.scanner.revealSkipped()
@@ -54,7 +54,7 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePosition }>
 
   async #run(): Promise<void> {
     const { scanner } = this
-    const isCurrent = this.#newestRun()
+    const isCurrent = this.#latestRun()
     const response = new Promise<void>((resolve) => (this.#resolveResponse = resolve))
     this.emit({ frame: 'full' })
 
@@ -78,7 +78,7 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePosition }>
   }
 
   #reset(): void {
-    this.#newestRun.invalidate()
+    this.#latestRun.invalidate()
     this.emit({ frame: 'full' })
   }
 }

@@ -44,7 +44,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   /** Replaced by the server's limits when they have loaded. Scans don't wait for them. */
   #limits = defaultLimits
   /** A new photo, or a reset, cancels what is still running for the previous photo. */
-  readonly #newestPhoto = this.createLatestGuard()
+  readonly #latestPhoto = this.createLatestGuard()
   #isCurrent = () => false
   #upload = new AbortController()
   #photo: ScanPhoto | undefined
@@ -273,7 +273,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   #cancelPrevious(): () => boolean {
     this.#upload.abort()
     this.#upload = new AbortController()
-    this.#isCurrent = this.#newestPhoto()
+    this.#isCurrent = this.#latestPhoto()
     return this.#isCurrent
   }
 
