@@ -14,3 +14,20 @@ test('a tester chooses the variant of an experiment', async ({ app, page }) => {
   await app.reload()
   await expect(game).toHaveValue('enabled')
 })
+
+test('a tester drags the language menu, also in browsers without `movementX`', async ({ app, page }) => {
+  await page.addInitScript(() => {
+    for (const name of ['movementX', 'movementY']) Reflect.deleteProperty(MouseEvent.prototype, name)
+  })
+  await app.openPage('/settingsScreen', {}, 'profile')
+  for (let tap = 0; tap < 10; tap++) await page.getByTestId('developerTapArea').tap()
+  await page.getByRole('button', { name: 'Show floating language menu' }).tap()
+  const menu = page.getByTestId('floatingLanguageMenu')
+  const { x, y } = (await menu.boundingBox())!
+  await page.mouse.move(x + 40, y + 15)
+  await page.mouse.down()
+  await page.mouse.move(x + 100, y + 75)
+  await page.mouse.move(x + 140, y + 115)
+  await page.mouse.up()
+  expect(await menu.boundingBox()).toMatchObject({ x: x + 100, y: y + 100 })
+})

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { SettingsBloc } from '../../core/settings/settings-bloc'
 import { useStateOf } from '../../core/use-state-of'
 import { Icon } from '../../design-system'
@@ -9,13 +9,16 @@ import styles from './language-menu.module.css'
 export default function LanguageMenu({ settings }: { settings: SettingsBloc }) {
   const locale = useStateOf(settings, (state) => state.locale)
   const [{ x, y }, setPosition] = useState({ x: 16, y: 120 })
+  /** Distance of the pressed point from the position of the menu. */
+  const grip = useRef({ x: 0, y: 0 })
   return (
     <div
       className={styles.menu}
       style={{ translate: `${x}px ${y}px` }}
       data-testid="floatingLanguageMenu"
-      onPointerMove={({ buttons, movementX, movementY }) => {
-        if (buttons) setPosition({ x: x + movementX, y: y + movementY })
+      onPointerDown={({ clientX, clientY }) => void (grip.current = { x: clientX - x, y: clientY - y })}
+      onPointerMove={({ buttons, clientX, clientY }) => {
+        if (buttons) setPosition({ x: clientX - grip.current.x, y: clientY - grip.current.y })
       }}
     >
       <p className={styles.head}>
