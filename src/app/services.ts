@@ -110,7 +110,7 @@ export function createServices(): Services {
       analytics,
       preferences,
       status,
-      push: new ServerPush(rest, preferences, currentLanguage),
+      pushClient: new ServerPush(rest, preferences, currentLanguage),
       openLinks: (payload) => openLinks({ navigator, config, showImportDialog }, payload),
     }),
     links: new OneLinkBloc(analytics, (payload) =>

@@ -100,7 +100,7 @@ export function runStartUpAfterFirstPage(services: Services): void {
   requestIdleCallback(async () => {
     saveTimeZone(preferences)
     // Renders the other tabs in advance, so that they appear immediately when tapped.
-    await navigator.openOtherTabs()
+    await navigator.loadOtherTabs()
     // Waits until the service worker has cached all files, so that loading the pages' code needs no network.
     await window.navigator.serviceWorker?.ready.catch(() => {})
     await navigator.prefetchAll()

@@ -159,7 +159,7 @@ it('shows cached responses with the changes made since', async () => {
     language: 'en',
     variables: { id: '7' },
     isIndependentOfParts: false,
-    askedAt: Date.now(),
+    sentAt: Date.now(),
   }
   const services = testServices()
   const responseCache = new ResponseCache(services.preferences)

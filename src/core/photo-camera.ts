@@ -46,7 +46,7 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
 
   /** Called before the next photo: reset the state of the last one. */
   protected abstract resetPhotoState(): void
-  protected abstract cameraFailed(error: unknown): void
+  protected abstract captureFailed(error: unknown): void
 
   /** Starts the camera, also after an error or for another photo. */
   async cameraStartRequested(): Promise<void> {
@@ -73,7 +73,7 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
     return this.#getPhoto(
       () => camera.takePhoto(),
       (error) => {
-        this.cameraFailed(error)
+        this.captureFailed(error)
         return problemOf(error)
       },
     )

@@ -52,17 +52,17 @@ export function testServices(stored: Readonly<Record<string, string>> = {}) {
     }),
     storedPreferences,
     tracked,
-    mockOperation<Answer, Variables>(
-      { name }: Operation<Answer, Variables>,
+    mockOperation<Data, Variables>(
+      { name }: Operation<Data, Variables>,
       handler: (
         variables: Variables,
-        options?: RequestOptions<Answer>,
-      ) => DeepPartial<Answer> | Promise<DeepPartial<Answer>>,
+        options?: RequestOptions<Data>,
+      ) => DeepPartial<Data> | Promise<DeepPartial<Data>>,
     ): void {
       handlers.set(name, handler)
     },
     /** Returns the variables of each request for this operation. */
-    requestsOf: <Answer, Variables>({ name }: Operation<Answer, Variables>) =>
+    requestsOf: <Data, Variables>({ name }: Operation<Data, Variables>) =>
       requests.filter((request) => request.name === name).map(({ variables }) => variables as Variables),
   }
 }

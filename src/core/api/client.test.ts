@@ -74,7 +74,7 @@ describe('the user', () => {
     expect(restarted.session.uid).toBe('user1')
   })
 
-  it('stays when the token cannot be renewed, and can continue once the server is back', async () => {
+  it('stays when the token cannot be refreshed, and can continue once the server is back', async () => {
     const { server, session, api } = startApp()
     await api.request(GetThing, {})
     server.validToken = 'another'
@@ -99,7 +99,7 @@ describe('the user', () => {
 })
 
 it.each(['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER'])(
-  'renews a token once for all requests that were rejected with %s',
+  'refreshes a token once for all requests that were rejected with %s',
   async (errorCode) => {
     const { server, api, rest } = startApp()
     await api.request(GetThing, {})

@@ -50,7 +50,7 @@ export class ApiClient implements Api {
     if (onStale === undefined || !uid) return (await send()).data
     const { name, text } = operation
     const language = currentLanguage()
-    const request = { name, text, variables, uid, language, isIndependentOfParts, askedAt: Date.now() }
+    const request = { name, text, variables, uid, language, isIndependentOfParts, sentAt: Date.now() }
     return this.#staleFallback.request(request, onStale, send)
   }
 

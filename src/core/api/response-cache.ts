@@ -16,7 +16,7 @@ export interface CacheableRequest extends Pick<Operation<never, never>, 'name' |
   /** Whether the response stays valid when the user's bricks change. */
   readonly isIndependentOfParts: boolean
   /** Unix time when the request was sent, in milliseconds. */
-  readonly askedAt: number
+  readonly sentAt: number
 }
 
 /** The changed fields of an object, named as in responses. */
@@ -86,10 +86,10 @@ export class ResponseCache {
   async write(request: CacheableRequest, data: unknown, parts: PartsVersions): Promise<void> {
     // The bricks may have changed while the request was pending.
     if (!('caches' in globalThis) || !this.#isValid(request, parts)) return
-    const { uid, text: query, askedAt } = request
+    const { uid, text: query, sentAt } = request
     try {
       const cache = await caches.open(cacheName)
-      const entry: CachedResponse = { query, data, parts, askedAt }
+      const entry: CachedResponse = { query, data, parts, askedAt: sentAt }
       await cache.put(cacheKeyOf(request), new Response(JSON.stringify(entry)))
       // Evicting old responses takes longer than storing one, so it happens only now and then.
       if (uid !== this.#lastUid || ++this.#writeCount % 20 === 0) await evictOldResponses(cache, uid)

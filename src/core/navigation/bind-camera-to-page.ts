@@ -6,7 +6,7 @@ import type { PickServices } from '../services'
 import { onChange, type StateHolder } from '../state-holder'
 
 interface CameraHolder extends StateHolder<PhotoCameraState> {
-  visibilityChanged(isSeen: boolean): void
+  visibilityChanged(isVisible: boolean): void
 }
 
 /** Releases the camera while its page is hidden, and records for analytics whether the user allows it. */

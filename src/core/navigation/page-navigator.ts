@@ -41,14 +41,14 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     this.#options = options
   }
 
-  /** Loads the visible page. The others load when they become visible, or through `openOtherTabs`. */
+  /** Loads the visible page. The others load when they become visible, or through `loadOtherTabs`. */
   start(): void {
     this.#started = true
     void currentPage(this.state).load()
   }
 
   /** Loads the tabs that the user has not visited yet, one after the other. */
-  async openOtherTabs(): Promise<void> {
+  async loadOtherTabs(): Promise<void> {
     for (const tab of tabs) {
       const page = this.state.pages[tab].at(-1)!
       if (page.state.status === 'initial') await page.load()

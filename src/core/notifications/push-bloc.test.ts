@@ -18,7 +18,7 @@ function openPush(client: Partial<PushClient>, stored: Readonly<Record<string, s
   const push = new PushNotificationBloc({
     ...services,
     status,
-    push: {
+    pushClient: {
       hasSubscription: false,
       getToken: async () => 'here',
       unsubscribe: async () => 'nowhere',

@@ -24,7 +24,7 @@ interface PushNotificationState {
 }
 
 interface PushServices extends PickServices<'api' | 'events' | 'analytics' | 'preferences' | 'status'> {
-  readonly push: PushClient
+  readonly pushClient: PushClient
   /** Opens the page to which a tapped notification leads. */
   readonly openLinks: (data: PushMessage['data']) => void
 }
@@ -65,28 +65,28 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
    * language may have changed.
    */
   async setUpPushNotifications(): Promise<void> {
-    const { push } = this.services
+    const { pushClient } = this.services
     const isLatest = this.#latestSetUp()
     this.#disconnect()
     this.#hasPushSubscription = false
     this.#readPermission()
     if (!this.state.isEnabled) return
     this.#updateListening()
-    const token = await push.getToken()
+    const token = await pushClient.getToken()
     // The user may have turned notifications off meanwhile.
     if (!isLatest()) return
     const isRegistered = await this.#registerToken(token)
     if (!isLatest()) return
-    this.#hasPushSubscription = isRegistered && push.hasSubscription
+    this.#hasPushSubscription = isRegistered && pushClient.hasSubscription
     this.#updateListening()
   }
 
   /** Stops all messages. The browser's permission stays, because an app can't give it back. */
   async disable(): Promise<void> {
-    const { push, preferences } = this.services
+    const { pushClient, preferences } = this.services
     preferences.set(disabledPreference, true)
     await this.setUpPushNotifications()
-    await this.#registerToken(await push.unsubscribe())
+    await this.#registerToken(await pushClient.unsubscribe())
   }
 
   /** Resolves as soon as the user has decided. The device is registered in the background. */
@@ -104,10 +104,10 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
    * service.
    */
   #updateListening(): void {
-    const { push, status } = this.services
+    const { pushClient, status } = this.services
     const shouldListen =
       this.state.isEnabled && (status.state.visibility === 'foreground' || !this.#hasPushSubscription)
-    if (shouldListen) this.#stopListening ??= push.listen((message) => this.#onMessage(message))
+    if (shouldListen) this.#stopListening ??= pushClient.listen((message) => this.#onMessage(message))
     else this.#disconnect()
   }
 

@@ -177,13 +177,13 @@ it('opens no sign-in page while the server is unreachable', async () => {
   expect(app.auth.state.signInStatus).toBe('error')
 })
 
-it('keeps the signed-in user when a pending token renewal ends later', async () => {
+it('keeps the signed-in user when a pending token refresh ends later', async () => {
   const app = startApp()
   await app.auth.initUserRequested()
-  let finishRenewal = () => {}
+  let finishRefresh = () => {}
   app.authResponses.refresh = () =>
     new Promise((resolve) => {
-      finishRenewal = () => resolve({ uid: 'a', token: 'guest-late', refresh_token: 'r', expires_in: hour })
+      finishRefresh = () => resolve({ uid: 'a', token: 'guest-late', refresh_token: 'r', expires_in: hour })
     })
   app.server.mockOperation(MergeProfiles, () => {
     // Meanwhile the server rejects the token of another request.
@@ -194,7 +194,7 @@ it('keeps the signed-in user when a pending token renewal ends later', async () 
     return { merge_profiles: { target_user: { id: 'frida' } } }
   })
   await app.signIn()
-  finishRenewal()
+  finishRefresh()
   await settled()
   expect(app.session.provider).toBe('google')
 })

@@ -4,15 +4,15 @@ export const photoCacheNames = { scans: 'scansCacheKey', others: 'defaultCacheKe
 export const draftCachePrefix = 'draft'
 
 /** Loads a picture. The service worker caches all pictures, so this works offline if it was loaded before. */
-export async function loadCachedFile(url: string, priority?: RequestPriority): Promise<Blob> {
+export async function loadImageFile(url: string, priority?: RequestPriority): Promise<Blob> {
   // For an empty URL, `fetch` would return the page itself.
   const response = url ? await fetch(url, { priority }) : undefined
   if (!response?.ok) throw new Error(`The picture at ${url} could not be loaded`)
   return response.blob()
 }
 
-export async function loadCachedImage(url: string): Promise<ImageBitmap> {
-  return createImageBitmap(await loadCachedFile(url))
+export async function loadImageBitmap(url: string): Promise<ImageBitmap> {
+  return createImageBitmap(await loadImageFile(url))
 }
 
 /** Loads pictures in the background that will be needed soon. */

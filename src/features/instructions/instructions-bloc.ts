@@ -6,7 +6,7 @@ import type { LoadStatus } from '../../core/models/load-status'
 import type { PilePart } from '../../core/models/pile-part'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { PickServices } from '../../core/services'
-import { loadCachedFile, preloadImages } from '../../core/storage/image-cache'
+import { loadImageFile, preloadImages } from '../../core/storage/image-cache'
 import { isNetworkSlow } from '../../platform/connection'
 import type { InstructionPage } from './api'
 import { InstructionsLoader } from './instructions-loader'
@@ -245,7 +245,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       if (!isLatest() || isNetworkSlow()) return
       if (!imageUrl || this.#cachedPictureUrls.has(imageUrl)) continue
       try {
-        await loadCachedFile(imageUrl, 'low')
+        await loadImageFile(imageUrl, 'low')
         this.#cachedPictureUrls.add(imageUrl)
       } catch (error) {
         // A `TypeError` means that the phone is offline. Caching continues when the page is turned. After

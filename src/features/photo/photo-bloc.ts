@@ -164,7 +164,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     this.emit(noPhoto)
   }
 
-  protected cameraFailed(): void {}
+  protected captureFailed(): void {}
 }
 
 /** Whether to play the ambience sound: from the start of the camera until the photo is posted. */

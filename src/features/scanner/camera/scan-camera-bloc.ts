@@ -92,7 +92,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
     this.emit({ photo: null })
   }
 
-  protected cameraFailed(error: unknown): void {
+  protected captureFailed(error: unknown): void {
     this.services.analytics.logAnalyticsEvent('camera_captured_error', {
       error: String(error),
       // A `CameraError` needs no stack, because its name tells the cause.
