@@ -223,6 +223,22 @@ it('shows the saved number of sets on another page of the same set, but not over
   expect(reopened.state.idea?.set?.userCount).toBe(6)
 })
 
+it('shows the number of sets from another phone, but not over a newer tap', async () => {
+  const { page, events, responses } = await openPage()
+  const { pom_buildable } = responses.GetPocketIdea!({}) as { pom_buildable: object }
+  const count = () => page.state.idea?.set?.userCount
+  const changeElsewhere = async (user_inventory_count: number) => {
+    responses.GetPocketIdea = () => ({ pom_buildable: { ...pom_buildable, user_inventory_count } })
+    events.send('PartsChanged', { isFromOtherDevice: true })
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  await changeElsewhere(8)
+  expect(count()).toBe(8)
+  void page.setCountChanged(9)
+  await changeElsewhere(1)
+  expect(count()).toBe(9)
+})
+
 it('reverts changes that could not be saved', async () => {
   const { page, isSaved, responses, receivedEvents } = await openPage({
     UpdatePoMUserSetCount: () => ({ update_pom_user_set_count: { success: false } }),

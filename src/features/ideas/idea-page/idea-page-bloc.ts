@@ -70,8 +70,10 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
       return { idea, isStale, instructionPages }
     },
     onSuccess: (loaded) => {
+      const tappedSetCount = this.#hasUnsavedSetCount && this.state.idea?.set?.userCount
       this.#savedSetCount = loaded.idea.set?.userCount ?? 0
       this.emit({ ...loaded, status: 'success' })
+      if (typeof tappedSetCount === 'number') this.#changeSetCount(tappedSetCount)
       this.parts.ideaLoaded(loaded.idea.parts)
       this.#updateUserPartCount()
       void this.#reportShown()
@@ -134,6 +136,8 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         this.#savedSetCount = count
         if (!this.#hasUnsavedSetCount) this.#changeSetCount(count)
       }),
+      // The user may have changed the number of sets on another phone.
+      events.on('PartsChanged', ({ isFromOtherDevice }) => isFromOtherDevice && this.#revalidate()),
       events.on('UserCraftsChanged', () => void this.photos.refresh()),
       events.on('UserChanged', () => void this.load()),
       events.on('LanguageChanged', () => void this.load()),
@@ -155,7 +159,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     if (!this.isClosed) this.analytics.ideaShown()
   }
 
-  /** Checks in the background whether the idea still exists. */
+  /** Reloads the idea in the background. It may have changed or no longer exist. */
   #revalidate(): void {
     if (this.state.status === 'success') void this.#load({ isUserInitiated: false })
   }
