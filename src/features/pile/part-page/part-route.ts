@@ -20,7 +20,6 @@ declare module '../../../core/navigation/route' {
 export const partRoute = route('/partScreen', {
   open: (services, { partNumber, part = { partNumber }, count }) => {
     const page = new PartPageBloc(services, part, count)
-    page.onClose(services.status.onBackground(() => page.pile.flush()))
     void page.load()
     return { page }
   },

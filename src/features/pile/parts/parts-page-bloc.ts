@@ -15,7 +15,7 @@ import {
 import { PileParts } from './pile-parts'
 
 /** Services needed for editing bricks, on any page. */
-export type PartServices = PickServices<'api' | 'events' | 'scans' | 'catalogue' | 'tips'>
+export type PartServices = PickServices<'api' | 'events' | 'status' | 'scans' | 'catalogue' | 'tips'>
 
 export interface ColourChoice {
   readonly name: string

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
-import { failOffline, testServices } from '../../../core/testing'
+import { failOffline } from '../../../core/testing'
 import { PomAddPart, PomDeletePart, PomUpdateParts } from '../operations.generated'
 import { PileParts } from './pile-parts'
-import { brick, partResponse, mockPartUpdates } from './testing'
+import { brick, mockPartUpdates, partResponse, pileServices } from './testing'
 
 function createPile(ids = ['a', 'b', 'c']) {
-  const services = testServices()
+  const services = pileServices()
   const savedParts = mockPartUpdates(
     services,
     ids.map((id) => partResponse(id)),
@@ -40,12 +40,13 @@ test('quick taps are shown immediately and saved in order, even if one fails', a
   expect(shown()).toEqual(['-a', 'b', '-c'])
 })
 
-test('queued changes are sent immediately when the user leaves the app', async () => {
+test('queued changes are sent when the user leaves the app, even if the page has closed', async () => {
   const { services, pile, part } = createPile()
   services.mockOperation(PomUpdateParts, () => new Promise<never>(() => {}))
   for (const id of ['a', 'b', 'c']) void pile.partsChanged([part(id)], { isAvailable: false })
   await vi.waitFor(() => expect(services.requestsOf(PomUpdateParts)).toHaveLength(1))
-  pile.flush()
+  pile.close()
+  services.status.appVisibilityChanged('background')
   await vi.waitFor(() => expect(services.requestsOf(PomUpdateParts)).toHaveLength(3))
 })
 

@@ -28,8 +28,6 @@ export class PileParts extends StateHolder<PilePartsState> {
   #savedParts: readonly PilePart[] = []
   #pendingChanges: readonly Change[] = []
   readonly #enqueue = createSerialQueue()
-  #resolveFlush = () => {}
-  #flushed = this.#createFlushPromise()
   #partsById: { readonly parts: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> } | undefined
   #announceTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -39,7 +37,7 @@ export class PileParts extends StateHolder<PilePartsState> {
    * the page closes.
    */
   constructor(
-    private readonly services: PickServices<'api' | 'events'>,
+    private readonly services: PickServices<'api' | 'events' | 'status'>,
     private readonly isIncluded: (part: PilePart) => boolean,
     private readonly announceDelayMs = 1000,
   ) {
@@ -110,15 +108,6 @@ export class PileParts extends StateHolder<PilePartsState> {
     }
   }
 
-  /**
-   * Called when the app goes to the background. Sends all queued changes immediately, because the phone may
-   * close the app.
-   */
-  flush(): void {
-    this.#resolveFlush()
-    this.#flushed = this.#createFlushPromise()
-  }
-
   /** Waits for all pending changes, and returns the saved bricks. */
   async whenSaved(): Promise<readonly PilePart[]> {
     while (this.#pendingChanges.length > 0) await this.#enqueue(async () => {})
@@ -128,19 +117,21 @@ export class PileParts extends StateHolder<PilePartsState> {
   async #applyOptimistically(change: Change, save: () => Promise<Change>): Promise<void> {
     this.#pendingChanges = [...this.#pendingChanges, change]
     this.#emitParts()
+    // When the user leaves the app, all queued changes are sent immediately, because the phone may close it.
+    let unsubscribe = () => {}
+    const userLeft = new Promise<void>(
+      (resolve) => (unsubscribe = this.services.status.onBackground(resolve)),
+    )
     try {
-      const savedChange = await this.#enqueue(save, this.#flushed)
+      const savedChange = await this.#enqueue(save, userLeft)
       this.#savedParts = savedChange(this.#savedParts)
       this.services.events.send('PilePartsSaved', { by: this, change: savedChange })
     } finally {
+      unsubscribe()
       this.#pendingChanges = this.#pendingChanges.filter((other) => other !== change)
       this.#emitParts()
       this.#scheduleAnnouncement()
     }
-  }
-
-  #createFlushPromise(): Promise<void> {
-    return new Promise((resolve) => (this.#resolveFlush = resolve))
   }
 
   #emitParts(): void {

@@ -2,12 +2,19 @@ import { GetJsonConfig } from '../../../core/api/operations.generated'
 import type { PomPartFragment } from '../../../core/api/types.generated'
 import { type PilePart, toPilePart } from '../../../core/models/pile-part'
 import { PomUpdateParts } from '../operations.generated'
-import type { testServices } from '../../../core/testing'
+import { AppStatusBloc } from '../../../core/settings/app-status-bloc'
+import { testServices } from '../../../core/testing'
 import { PartCatalogBloc } from '../../catalogue/catalogue-bloc'
 import { GetPomPartCatalog } from '../../catalogue/operations.generated'
 import { PartEditTipsBloc } from '../../part-tips/part-edit-tips-bloc'
 import { ScansSummaryBloc } from '../../pockets/scans-bloc'
 import type { PartServices } from './parts-page-bloc'
+
+/** Creates the services for `PileParts`. */
+export function pileServices(services = testServices()) {
+  const api = { ...services.api, onRequestEnded() {} }
+  return { ...services, status: new AppStatusBloc({ ...services, api }) }
+}
 
 /** Creates a brick as the server returns it. */
 export function partResponse(part_id: string, more: Partial<PomPartFragment> = {}): PomPartFragment {
@@ -53,7 +60,7 @@ export function partServices(services: ReturnType<typeof testServices>): PartSer
   services.mockOperation(GetPomPartCatalog, () => ({ pom_part_catalog: null }))
   services.mockOperation(GetJsonConfig, () => ({ json_config: null }))
   return {
-    ...services,
+    ...pileServices(services),
     scans: new ScansSummaryBloc(services),
     catalogue: new PartCatalogBloc(services),
     tips: new PartEditTipsBloc(services),

@@ -12,7 +12,6 @@ declare module '../../../core/navigation/route' {
 export const pileRoute = route('/scan', {
   open: (services, { scanId }) => {
     const page = new PilePageBloc(services, scanId)
-    page.onClose(services.status.onBackground(() => page.pile.flush()))
     void page.load()
     return { page }
   },

@@ -24,7 +24,6 @@ declare module '../../../core/navigation/route' {
 export const reviewRoute = route('/scanEdit', {
   open: (services, { scanId, isNew = false, pile }) => {
     const review = new ReviewBloc(services, new ReviewAnalytics(services.analytics, isNew), scanId, pile)
-    review.onClose(services.status.onBackground(() => review.pile.flush()))
     return {
       review,
       boxes: new BoxStepBloc(review.pile),

@@ -1,16 +1,15 @@
 import { expect, test } from 'vitest'
 import type { Box } from '../../../../core/models/pile-part'
-import { testServices } from '../../../../core/testing'
 import { PomAddPart, PomDeletePart } from '../../operations.generated'
 import { PileParts } from '../../parts/pile-parts'
-import { brick, partResponse } from '../../parts/testing'
+import { brick, partResponse, pileServices } from '../../parts/testing'
 import { BoxStepBloc } from './box-step-bloc'
 
 const photo = { width: 1000, height: 1000 }
 const box = (left: number, top: number, right: number, bottom: number): Box => ({ left, top, right, bottom })
 
 function createBoxStep() {
-  const services = testServices()
+  const services = pileServices()
   services.mockOperation(PomAddPart, ({ bbox_id, bbox }) => ({
     add_scan_part: { part: partResponse(bbox_id!, { bbox: bbox as never }) },
   }))
