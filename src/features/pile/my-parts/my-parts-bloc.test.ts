@@ -6,6 +6,30 @@ import { PomScansSummary } from '../../pockets/operations.generated'
 import { partResponse, mockPartUpdates, partServices } from '../parts/testing'
 import { MyPartsBloc } from './my-parts-bloc'
 
+it('opens the group of a missing part, without a category that the user has no parts of', async () => {
+  const services = testServices()
+  services.mockOperation(PomPartsSummary, () => ({
+    user_parts_summary: {
+      categorized_results: ['Bricks', 'Arches'].map((name) => ({
+        name,
+        group: 'Bricks',
+        parts: [{ part_num: name }],
+      })),
+    },
+  }))
+  const open = async (category: string) => {
+    const myParts = new MyPartsBloc(partServices(services) as MyPartsBloc['services'], {
+      group: 'Bricks',
+      category,
+    })
+    await vi.waitFor(() => expect(myParts.state.status).toBe('success'))
+    return myParts.browser.state
+  }
+  expect(await open('Arches')).toMatchObject({ group: 'Bricks', category: 'Arches' })
+  // Otherwise Back would first have to leave the category, without any visible effect.
+  expect(await open('Slopes')).toMatchObject({ group: 'Bricks', category: '' })
+})
+
 it('updates the counts in search results after bricks were removed', async () => {
   const services = testServices()
   services.mockOperation(PomPartsSummary, failOffline)

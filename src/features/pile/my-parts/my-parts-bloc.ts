@@ -38,17 +38,19 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
   }
 
   /**
-   * Shows all groups if the selected one is empty. The group "Unknown" stays open while it contains removed
-   * bricks, so that the user can restore them.
+   * Shows all groups if the selected one is empty, and the whole group if only the category is. The group
+   * "Unknown" stays open while it contains removed bricks, so that the user can restore them.
    */
   #leaveEmptyGroup(): void {
-    const { group } = this.browser.state
+    const { group, category } = this.browser.state
     const { categories = [], unknown = [] } = this.state.data ?? {}
+    const groupCategories = categories.filter((each) => each.group === group)
     const hasParts =
       group === 'All' ||
       (group === 'Unknown'
         ? unknown.length + this.unknown.pile.state.parts.length > 0
-        : categories.some((category) => category.group === group))
+        : groupCategories.length > 0)
     if (!hasParts) this.browser.groupSelected('All')
+    else if (!groupCategories.some(({ name }) => name === category)) this.browser.categorySelected('')
   }
 }
