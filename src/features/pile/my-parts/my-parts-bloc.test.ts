@@ -30,19 +30,30 @@ it('opens the group of a missing part, without a category that the user has no p
   expect(await open('Slopes')).toMatchObject({ group: 'Bricks', category: '' })
 })
 
-it('updates the counts in search results after bricks were removed', async () => {
+it('updates the counts in search results after bricks were removed, as soon as the server is reachable', async () => {
   const services = testServices()
-  services.mockOperation(PomPartsSummary, failOffline)
   services.mockOperation(PomScansSummary, failOffline)
-  let userQuantity = 4
-  services.mockOperation(PomSearchParts, () => ({
-    part_search: { edges: [{ part_num: '3001', user_quantity: userQuantity }] },
-  }))
+  const goOnline = (userQuantity: number) => {
+    const brick = { part_num: '3001', user_quantity: userQuantity }
+    services.mockOperation(PomSearchParts, () => ({ part_search: { edges: [brick] } }))
+    services.mockOperation(PomPartsSummary, () => ({
+      user_parts_summary: { categorized_results: [{ name: 'Bricks', group: 'Bricks', parts: [brick] }] },
+    }))
+  }
+  goOnline(4)
   const parts = new MyPartsBloc(partServices(services) as MyPartsBloc['services'])
+  await vi.waitFor(() => expect(parts.state.status).toBe('success'))
   parts.browser.textChanged('3001')
   await parts.browser.searchRequested()
-  userQuantity = 2
+
+  services.mockOperation(PomSearchParts, failOffline)
+  services.mockOperation(PomPartsSummary, failOffline)
   services.events.send('PartsChanged', {})
+  await vi.waitFor(() => expect(parts.state.status).toBe('error'))
+  expect(parts.browser.state).toMatchObject({ searchStatus: 'success', results: [{ userQuantity: 4 }] })
+
+  goOnline(2)
+  services.events.send('ConnectionRestored', {})
   await vi.waitFor(() => expect(parts.browser.state.results).toMatchObject([{ userQuantity: 2 }]))
 })
 

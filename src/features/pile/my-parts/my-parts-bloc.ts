@@ -27,13 +27,13 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
     this.onClose(
       () => this.browser.close(),
       () => this.unknown.close(),
-      events.on('PartsChanged', () => {
-        void this.load()
+      events.on('PartsChanged', () => void this.load()),
+      this.browser.on('group', (group) => group === 'Unknown' && void this.unknown.load()),
+      this.on('data', () => {
+        this.#leaveEmptyGroup()
         // The search results include the number of the user's bricks, which has changed too.
         if (this.browser.state.results) void this.browser.searchRequested()
       }),
-      this.browser.on('group', (group) => group === 'Unknown' && void this.unknown.load()),
-      this.on('data', () => this.#leaveEmptyGroup()),
     )
   }
 
