@@ -2,10 +2,9 @@ import { useEffect } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useBackHandler } from '../../../core/navigation/use-back-handler'
 import { useStateOf } from '../../../core/use-state-of'
-import { ErrorState, GoneState, Loader, PrimaryButton, TapGuard } from '../../../design-system'
+import { ErrorState, GoneState, Loader, TapGuard } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
-import { deleteScan } from '../delete-scan'
 import { BoxStepPage } from './boxes/box-step'
 import type { BoxStepBloc } from './boxes/box-step-bloc'
 import { ClassStepPage } from './shapes/class-step'
@@ -87,25 +86,14 @@ function LoadingPage({ review }: ReviewProps) {
   const t = useText()
   const navigator = useNavigator()
   const status = useStateOf(review, (state) => state.status)
-  const hasFailed = status === 'error'
-  const { scan } = review.state
 
   return (
     <div className={styles.page}>
       <ReviewBar title={t('Bounding boxes')} onBack={() => navigator.pop()} />
       <div className={status === 'loading' ? styles.frame : styles.message}>
-        {hasFailed && <ErrorState onRetry={() => void review.load()} />}
+        {status === 'error' && <ErrorState onRetry={() => void review.load()} />}
         {status === 'gone' && <GoneState text={t('This pocket is no longer here')} />}
         {status === 'loading' && <Loader />}
-        {hasFailed && scan && (
-          <PrimaryButton
-            size="s"
-            tone="pale"
-            onClick={() => void deleteScan(navigator, review.services, scan.id, 'Delete pocket?')}
-          >
-            {t('Delete pocket')}
-          </PrimaryButton>
-        )}
       </div>
       {status === 'loading' && <p className={styles.loadingText}>{t('One moment…')}</p>}
     </div>

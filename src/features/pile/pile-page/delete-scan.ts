@@ -1,7 +1,7 @@
-import type { Navigator } from '../../core/navigation/navigator'
-import type { PickServices } from '../../core/services'
-import { openConfirmMenu, tryWithToast } from '../../design-system'
-import { getText } from '../../l10n'
+import type { Navigator } from '../../../core/navigation/navigator'
+import type { PickServices } from '../../../core/services'
+import { openConfirmMenu, tryWithToast } from '../../../design-system'
+import { getText } from '../../../l10n'
 
 /** Deletes a scan or pocket after the user has confirmed it, and closes its page. */
 export async function deleteScan(
