@@ -27,7 +27,7 @@ import { ReviewBloc } from '../features/pile/review/review-bloc'
 import {
   clientHintsText,
   createHints,
-  withBitOpened,
+  withTileOpened,
   withHintUsed,
 } from '../features/puzzles/play/puzzle-hints'
 import { CountDraftIdeas, CountDraftPuzzles, SaveScanDraft } from '../features/scanner/operations.generated'
@@ -421,7 +421,7 @@ it('restores the opened hints of a puzzle', () => {
     BITS: { timeInterval: 30, maxItems: 2 },
   }
   const puzzle = { name: 'Duck', imageUrl: '/duck.webp' } as PuzzleItem
-  const hints = withBitOpened(withHintUsed(createHints(puzzle, '', config), 'SILHOUETTE'), 5)
+  const hints = withTileOpened(withHintUsed(createHints(puzzle, '', config), 'SILHOUETTE'), 5)
   expect(JSON.parse(clientHintsText(hints))).toEqual(records.puzzleHints)
   expect(createHints(puzzle, JSON.stringify(records.puzzleHints), config)).toEqual(hints)
 })

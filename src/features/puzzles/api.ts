@@ -26,9 +26,9 @@ declare module '../../core/events' {
   }
 }
 
-/** Width in pixels of pictures that fill the screen: the figurine and the photo of the user's build. */
-const fullScreenWidth = 1080
-const cardWidth = 480
+/** Width of pictures that fill the screen: the figurine and the photo of the user's build. */
+const fullScreenWidthPx = 1080
+const puzzleCardWidthPx = 480
 
 /** The puzzles that can be built from the user's pile, one deck at a time. */
 export interface PuzzlesFeed {
@@ -42,7 +42,7 @@ export interface PuzzlesFeed {
 }
 
 export async function fetchPuzzlesFeed(api: Api): Promise<PuzzlesFeed> {
-  const variables = { dataSource: 'CURRENT', width: cardWidth } as const
+  const variables = { dataSource: 'CURRENT', width: puzzleCardWidthPx } as const
   const { rbr_stavlin_puzzles_feed: feed } = await api.request(GetPuzzlesFeed, variables)
   const deck = (feed?.puzzles ?? []).flatMap((card) =>
     card?.puzzle ? toPuzzleItem(card.puzzle, toBack(card.puzzle_back)) : [],
@@ -64,14 +64,14 @@ function toBack(
 }
 
 export async function fetchPuzzle(api: Api, id: string): Promise<PuzzleDetails> {
-  const { rbr_puzzle: puzzle } = await api.request(GetPuzzle, { id, width: fullScreenWidth })
+  const { rbr_puzzle: puzzle } = await api.request(GetPuzzle, { id, width: fullScreenWidthPx })
   if (!puzzle) throw new ApiError('This puzzle no longer exists', 'refused', 'NOT_FOUND')
   return toPuzzleDetails(puzzle)
 }
 
 /** Returns the album that the puzzle belongs to. */
 export async function fetchPuzzleCollection(api: Api, puzzleId: string): Promise<PuzzleCollection> {
-  const variables = { id: puzzleId, width: cardWidth }
+  const variables = { id: puzzleId, width: puzzleCardWidthPx }
   const { rbr_puzzle_collection: album } = await api.request(GetPuzzleCollection, variables)
   return album ? toPuzzleCollection(album) : { name: '', puzzles: [] }
 }
@@ -102,7 +102,7 @@ export async function savePuzzleSolution(
     ...(options.photo && { image: photoPlaceholder }),
     ...(progress && { progress: solutionStates[progress] }),
     ...(clientHints && { clientHints }),
-    width: fullScreenWidth,
+    width: fullScreenWidthPx,
   }
   const { update_puzzle_solution: result } = await api.request(SavePuzzleSolution, changes, options)
   if (!result?.puzzle) throw new ApiError('The server returned no puzzle', 'refused')

@@ -31,7 +31,7 @@ export function PuzzleCard({ puzzle, isLocked, isWiggling = false, onTap }: Puzz
       >
         <Flip
           isFlipped={isSolved}
-          front={<PuzzleBack puzzle={puzzle} isLocked={isLocked} />}
+          front={<CardBack puzzle={puzzle} isLocked={isLocked} />}
           back={<PuzzleFace puzzle={puzzle} />}
         />
       </Pressable>
@@ -46,7 +46,7 @@ function updatePointerPosition({ currentTarget: card, clientX, clientY }: Pointe
   card.style.setProperty('--y', String((clientY - top) / height))
 }
 
-function PuzzleBack({ puzzle, isLocked }: { puzzle: PuzzleItem; isLocked?: boolean }) {
+function CardBack({ puzzle, isLocked }: { puzzle: PuzzleItem; isLocked?: boolean }) {
   const t = useText()
   const { back, rarity } = puzzle
   return (

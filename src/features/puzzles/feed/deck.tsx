@@ -55,7 +55,7 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
         className={styles.deck}
         data-dealt={isDealt}
         data-awaits-images={awaitsImages || undefined}
-        data-gathered={step > 0 || undefined}
+        data-gathering={step > 0 || undefined}
         onAnimationEnd={({ target }) => target === cards.current && setIsDealt(true)}
       >
         {displayed.deck.map((puzzle, index) => (

@@ -15,13 +15,13 @@ interface PuzzlePhotoPageProps {
 export function PuzzlePhotoPage({ photo, album }: PuzzlePhotoPageProps) {
   const navigator = useNavigator()
   const { posted, still, quarterTurns } = useStateOf(photo)
-  const collection = useStateOf(album, ({ data }) => data)
+  const loadedAlbum = useStateOf(album, ({ data }) => data)
   if (posted)
     return (
       <Reveal
         photo={still && <Bitmap picture={still} style={{ rotate: `${quarterTurns * -90}deg` }} />}
         puzzle={posted.saved}
-        album={collection}
+        album={loadedAlbum}
         onDone={() => navigator.pop()}
       />
     )

@@ -54,7 +54,7 @@ export function Hints({ game, puzzle: { item, hints }, isBuilding }: HintsProps)
         <div className={styles.figure}>
           <Silhouette src={item.imageUrl} className={styles.silhouette} />
           {bitsOpenedIndexes.length > 0 && (
-            <div className={styles.bits}>
+            <div className={styles.openedTiles}>
               <TileReveal src={item.imageUrl} tiles={bitsOpenedIndexes} />
             </div>
           )}
@@ -109,7 +109,7 @@ function SilhouetteHint({ item, onClose }: { item: PuzzleItem; onClose: () => vo
   )
 }
 
-const bitIndexes = Array.from({ length: 16 }, (_, bit) => bit)
+const tileIndexes = Array.from({ length: 16 }, (_, index) => index)
 
 /** Lets the user choose which tiles of the picture to reveal. */
 function BitsHint({
@@ -123,37 +123,37 @@ function BitsHint({
 }) {
   const t = useText()
   const hint = useStateOf(game, ({ data }) => data?.hints.BITS)
-  const openedBits = hint?.bitsOpenedIndexes ?? []
-  const bitsLeft = (hint?.bitsTotalCount ?? 0) - openedBits.length
+  const openedTiles = hint?.bitsOpenedIndexes ?? []
+  const tilesLeft = (hint?.bitsTotalCount ?? 0) - openedTiles.length
   return (
     <div className={styles.sheet}>
       <h2 className={styles.title}>{t('Hint 2: Bits and pieces')}</h2>
       <div className={styles.stage}>
-        <div className={styles.board} data-done={bitsLeft <= 0 || undefined}>
+        <div className={styles.board} data-done={tilesLeft <= 0 || undefined}>
           <Silhouette src={item.imageUrl} className={styles.silhouette} />
-          <div className={styles.bits}>
-            <TileReveal src={item.imageUrl} tiles={openedBits} />
+          <div className={styles.openedTiles}>
+            <TileReveal src={item.imageUrl} tiles={openedTiles} />
           </div>
-          <div className={styles.tiles}>
-            {bitIndexes.map((bit) => (
+          <div className={styles.grid}>
+            {tileIndexes.map((tile) => (
               <button
-                key={bit}
+                key={tile}
                 type="button"
-                aria-label={`${t('Tap to reveal a part')} ${bit + 1}`}
-                disabled={bitsLeft <= 0 || openedBits.includes(bit)}
+                aria-label={`${t('Tap to reveal a part')} ${tile + 1}`}
+                disabled={tilesLeft <= 0 || openedTiles.includes(tile)}
                 onClick={() => {
                   soundFeedback.playHapticFeedback('mediumImpact')
-                  game.bitOpened(bit)
+                  game.tileOpened(tile)
                 }}
               />
             ))}
           </div>
         </div>
         <p className={styles.prompt}>
-          {bitsLeft > 0 ? (
+          {tilesLeft > 0 ? (
             <>
               <strong>{t('Tap to reveal a part')}</strong>
-              {t('moreToReveal', { count: bitsLeft })}
+              {t('moreToReveal', { count: tilesLeft })}
             </>
           ) : (
             t('The rest is mystery')

@@ -75,7 +75,7 @@ it('continues where the user left, with the opened hints', async () => {
   const game = await open()
   game.stepChanged('solving')
   game.hintUsed('SILHOUETTE')
-  for (const bit of [5, 5, 9, 10]) game.bitOpened(bit)
+  for (const tile of [5, 5, 9, 10]) game.tileOpened(tile)
   await vi.waitFor(() => expect(solution.used_hints).toContain('[5,9]'))
   game.close()
 

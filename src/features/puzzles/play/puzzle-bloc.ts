@@ -17,7 +17,7 @@ import {
   type PuzzleHint,
   type PuzzleHints,
   type PuzzleHintType,
-  withBitOpened,
+  withTileOpened,
   withHintUsed,
 } from './puzzle-hints'
 
@@ -60,10 +60,10 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     const { api, events } = services
     super(events, async () => {
       events.send('PuzzleLoadRequested', { puzzleId })
-      const game = await loadGame(api, puzzleId)
+      const puzzle = await loadPuzzle(api, puzzleId)
       // The puzzle may have been solved on another phone. The deck then needs an update.
-      if (game.item.progress === 'solved') events.send('SolvedPuzzleLoaded', { puzzle: game.item })
-      return game
+      if (puzzle.item.progress === 'solved') events.send('SolvedPuzzleLoaded', { puzzle: puzzle.item })
+      return puzzle
     })
     this.onClose(
       events.on('PuzzleProgressChanged', ({ puzzle }) => {
@@ -118,9 +118,9 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     if (data && !data.hints[type].isUsed) this.#applyProgress({ hints: withHintUsed(data.hints, type) })
   }
 
-  bitOpened(bit: number): void {
+  tileOpened(tile: number): void {
     const { data } = this.state
-    const hints = data && withBitOpened(data.hints, bit)
+    const hints = data && withTileOpened(data.hints, tile)
     if (hints && hints !== data.hints) this.#applyProgress({ hints })
   }
 
@@ -177,7 +177,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   }
 }
 
-async function loadGame(api: PickServices<'api'>['api'], puzzleId: string): Promise<PlayedPuzzle> {
+async function loadPuzzle(api: PickServices<'api'>['api'], puzzleId: string): Promise<PlayedPuzzle> {
   const [{ usedHints, ...puzzle }, config, scanPhoto, userParts] = await Promise.all([
     fetchPuzzle(api, puzzleId),
     fetchPuzzleHintsConfig(api),

@@ -93,10 +93,10 @@ export function withHintUsed(hints: PuzzleHints, type: PuzzleHintType): PuzzleHi
 }
 
 /** Opens a tile of the picture. The hint is used up when no more tiles may be opened. */
-export function withBitOpened(hints: PuzzleHints, bit: number): PuzzleHints {
+export function withTileOpened(hints: PuzzleHints, tile: number): PuzzleHints {
   const { bitsOpenedIndexes: openedIndexes, bitsTotalCount } = hints.BITS
-  if (openedIndexes.length >= bitsTotalCount || openedIndexes.includes(bit)) return hints
-  const bitsOpenedIndexes = [...openedIndexes, bit]
+  if (openedIndexes.length >= bitsTotalCount || openedIndexes.includes(tile)) return hints
+  const bitsOpenedIndexes = [...openedIndexes, tile]
   const bitsOpenedCount = bitsOpenedIndexes.length
   const BITS = {
     ...hints.BITS,

@@ -35,7 +35,7 @@ function openPhone({ mode = 'single' as ScannerMode, stored = howToSeen as Recor
       preview.show(still)
       return file
     },
-    onScannerSensorEvent: (listener: (reading: object) => void) => {
+    onAccelerometerReading: (listener: (reading: object) => void) => {
       phone.tilt = listener
       return () => {}
     },
@@ -43,7 +43,7 @@ function openPhone({ mode = 'single' as ScannerMode, stored = howToSeen as Recor
   }
   const services = testServices(stored)
   const holder = new ScanCameraBloc(services, mode, phone as never)
-  return { holder, phone, cameras, stills, kept: services.storedPreferences }
+  return { holder, phone, cameras, stills, storedPreferences: services.storedPreferences }
 }
 
 describe('the first scan', () => {
@@ -51,16 +51,16 @@ describe('the first scan', () => {
     ['single', 'scanFirstLaunchKey'],
     ['multiscan', 'pomScanFirstLaunchKey'],
   ] as const)('in mode %s explains how to scan before the camera opens', async (mode, key) => {
-    const { holder, cameras, kept } = openPhone({ mode, stored: {} })
+    const { holder, cameras, storedPreferences } = openPhone({ mode, stored: {} })
     void holder.scannerOpened()
     await settle()
     expect(holder.state).toMatchObject({ needsHowTo: true, status: 'initial' })
     expect(cameras).toHaveLength(0)
     // A user who goes back before reading the explanation sees it again next time.
-    expect(kept.has(key)).toBe(false)
+    expect(storedPreferences.has(key)).toBe(false)
 
     holder.howToShown()
-    const reopened = openPhone({ mode, stored: { [key]: kept.get(key)! } })
+    const reopened = openPhone({ mode, stored: { [key]: storedPreferences.get(key)! } })
     void reopened.holder.scannerOpened()
     await settle()
     expect(reopened.holder.state).toMatchObject({ needsHowTo: false, status: 'ready' })

@@ -30,7 +30,7 @@ interface ScanCameraState {
 
 type Services = PickServices<'analytics' | 'preferences'>
 
-const defaultDevice = { ...cameraDevice, onScannerSensorEvent: onAccelerometerReading, readScanImage }
+const defaultDevice = { ...cameraDevice, onAccelerometerReading, readScanImage }
 
 /** Whether the user has seen the scanning tips, for each mode. */
 const howToSeenPreferences: Record<ScannerMode, ReturnType<typeof flagPreference>> = {
@@ -54,7 +54,7 @@ export class ScanCameraBloc extends PhotoCameraBloc<ScanCameraState> {
   ) {
     super({ photo: null, flashCount: 0, needsHowTo: false }, { ...scanPhotoOptions, stillWidth }, device)
     this.#device = device
-    this.onClose(device.onScannerSensorEvent((reading) => (this.#tilt = reading)))
+    this.onClose(device.onAccelerometerReading((reading) => (this.#tilt = reading)))
   }
 
   /** Shows the scanning tips, scans the given picture, or opens the camera. */

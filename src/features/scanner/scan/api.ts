@@ -6,7 +6,7 @@ import { toPileInfo } from '../../../core/models/user-parts-info'
 import { CountDraftIdeas, CountDraftPuzzles, SaveScanDraft, UseScanDraft } from '../operations.generated'
 import type { ScannerState } from './scanner-state'
 
-type Draft = Pick<ScannerState, 'scanId' | 'imageUrl' | 'pile' | 'recognitionItems'>
+type RecognisedScan = Pick<ScannerState, 'scanId' | 'imageUrl' | 'pile' | 'recognitionItems'>
 
 interface Upload {
   readonly photo: Blob
@@ -23,7 +23,7 @@ export async function saveScanDraft(
   api: Api,
   upload: Upload,
   options?: Pick<RequestOptions, 'signal' | 'onUploadProgress'>,
-): Promise<Draft> {
+): Promise<RecognisedScan> {
   const variables = {
     image: photoPlaceholder,
     width: cardWidthPx,

@@ -35,22 +35,22 @@ export class ScanAnalytics {
     this.#log('how_to_scan_shown', { source, type: analyticsSourceNames[state.mode] })
   }
 
-  scanStarted(photoSize: number, state: ScannerState): void {
+  scanStarted(photoBytes: number, state: ScannerState): void {
     this.#log('scanning_started', {
       ...this.#sourceProperties(state),
       is_demo: String(state.isDemo),
-      image_size_mb: toMegabytes(photoSize),
+      image_size_mb: toMegabytes(photoBytes),
     })
   }
 
-  detectionFailed(error: unknown, photoSize: number, duration: number, state: ScannerState): void {
+  detectionFailed(error: unknown, photoBytes: number, durationSeconds: number, state: ScannerState): void {
     this.#log('scanning_detection_error', {
       ...this.#sourceProperties(state),
       model: navigator.userAgent,
       error: String(error),
       is_demo: String(state.isDemo),
-      time_span: duration,
-      image_size_mb: toMegabytes(photoSize),
+      time_span: durationSeconds,
+      image_size_mb: toMegabytes(photoBytes),
     })
   }
 

@@ -40,7 +40,7 @@ const parts = (count: number, part_num = '3001') =>
     const top = Math.floor(index / 25) / 25
     return { part_id: `${index}`, part_num, bbox: { left, top, right: left + 0.03, bottom: top + 0.03 } }
   })
-const draft = (count: number, scan_id = 'a') => ({
+const draftResponse = (count: number, scan_id = 'a') => ({
   save_scan_draft: { scan: { scan_id, media: { image_preview: { url: 'pile' } } }, parts: parts(count) },
 })
 /** Longer than any scan takes. */
@@ -73,7 +73,7 @@ function openScanner({
   const { api, mockOperation, requestsOf, analytics, events, preferences, storedPreferences, tracked } =
     testServices(stored)
   mockOperation(GetJsonConfig, () => ({ json_config: null }))
-  mockOperation(SaveScanDraft, () => draft(12))
+  mockOperation(SaveScanDraft, () => draftResponse(12))
   mockOperation(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 15 } }))
   mockOperation(CountDraftPuzzles, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: 3 } }))
   mockOperation(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
@@ -95,7 +95,7 @@ function openScanner({
     drafts,
     mockOperation,
     requestsOf,
-    kept: storedPreferences,
+    storedPreferences,
     trackedEvents,
     events,
     onPartsChanged,
@@ -105,12 +105,13 @@ function openScanner({
 
 describe('a scan', () => {
   it('searches the photo until the server responds, then counts parts, ideas and puzzles', async () => {
-    const { scanner, progress, mockOperation, kept, onPartsChanged, requestsOf, events } = openScanner()
+    const { scanner, progress, mockOperation, storedPreferences, onPartsChanged, requestsOf, events } =
+      openScanner()
     mockOperation(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a', other_pile_pocket: 7 } }))
     const onPileMoved = vi.fn()
     events.on('PileMovedToPocket', onPileMoved)
     let respond = () => {}
-    mockOperation(SaveScanDraft, () => new Promise((resolve) => (respond = () => resolve(draft(12)))))
+    mockOperation(SaveScanDraft, () => new Promise((resolve) => (respond = () => resolve(draftResponse(12)))))
     void scanner.scanPhotoSubmitted(photo)
     const frames = new Set<string>()
     progress.subscribe(() => frames.add(progress.state.frame))
@@ -133,13 +134,13 @@ describe('a scan', () => {
     const pile = toPileInfo(12, 'pile', { scanDate: null, isDemo: false })
     expect(onPartsChanged.mock.calls).toEqual([[{ source: 'single', pile }]])
     expect(onPileMoved).toHaveBeenCalledExactlyOnceWith({ pocket: 7 })
-    expect(kept.get('scannerSentPartsCountKey')).toBe('12')
+    expect(storedPreferences.get('scannerSentPartsCountKey')).toBe('12')
   })
 
   it('starts revealing parts at most 4.8 s after the response', async () => {
     for (const responseDelayMs of [100, 700, 1300, 2600, 3900]) {
       const { scanner, mockOperation } = openScanner()
-      mockOperation(SaveScanDraft, () => wait(responseDelayMs).then(() => draft(12)))
+      mockOperation(SaveScanDraft, () => wait(responseDelayMs).then(() => draftResponse(12)))
       void scanner.scanPhotoSubmitted(photo)
       await vi.advanceTimersByTimeAsync(responseDelayMs + 4_800)
       expect(scanner.state.partsCount).toBeGreaterThan(0)
@@ -165,7 +166,7 @@ describe('a scan', () => {
     [1000, 7_000],
   ])('reveals %i parts in %i ms', async (count, duration) => {
     const { scanner, mockOperation } = openScanner()
-    mockOperation(SaveScanDraft, () => draft(count))
+    mockOperation(SaveScanDraft, () => draftResponse(count))
     void scanner.scanPhotoSubmitted(photo)
     while (!scanner.state.isRevealStarted) await vi.advanceTimersByTimeAsync(1)
     await vi.advanceTimersByTimeAsync(duration - 20)
@@ -186,12 +187,12 @@ describe('a scan', () => {
   })
 
   it('of the demo photo unlocks no puzzles', async () => {
-    const { scanner, requestsOf, kept } = openScanner()
+    const { scanner, requestsOf, storedPreferences } = openScanner()
     void scanner.scanPhotoSubmitted({ ...photo, isDemo: true, isFromFile: true })
     await runToEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', ideasCount: 15, puzzlesCount: 0 })
     expect(requestsOf(CountDraftPuzzles)).toEqual([])
-    expect(kept.has('firstPuzzleScanDateKey')).toBe(false)
+    expect(storedPreferences.has('firstPuzzleScanDateKey')).toBe(false)
   })
 })
 
@@ -203,7 +204,7 @@ it.each<[string, bricks: number, puzzles: number, isGood: boolean, canBeSaved: b
   const { scanner, mockOperation } = openScanner()
   mockOperation(CountDraftIdeas, () => ({ rbr_stavlin_snb: { totalCount: 0 } }))
   mockOperation(CountDraftPuzzles, () => ({ rbr_stavlin_puzzles_feed: { unsolved_count: puzzles } }))
-  mockOperation(SaveScanDraft, () => draft(bricks))
+  mockOperation(SaveScanDraft, () => draftResponse(bricks))
   void scanner.scanPhotoSubmitted(photo)
   await runToEnd()
   expect([scanner.state.quality.isGood, hasResults(scanner.state)]).toEqual([isGood, canBeSaved])
@@ -215,7 +216,7 @@ it.each([
 ])('a tap skips the animation %s', async (_when, isRevealStarted) => {
   const { scanner, progress, mockOperation } = openScanner()
   let respond = () => {}
-  mockOperation(SaveScanDraft, () => new Promise((resolve) => (respond = () => resolve(draft(250)))))
+  mockOperation(SaveScanDraft, () => new Promise((resolve) => (respond = () => resolve(draftResponse(250)))))
   void scanner.scanPhotoSubmitted(photo)
   await vi.advanceTimersByTimeAsync(700)
   progress.skip()
@@ -308,7 +309,7 @@ describe('a scanner that is opened again', () => {
 
     const { scanner, mockOperation, requestsOf, onPartsChanged } = openScanner({ drafts })
     await scanner.draftRequested(false)
-    mockOperation(SaveScanDraft, () => draft(12, 'b'))
+    mockOperation(SaveScanDraft, () => draftResponse(12, 'b'))
     mockOperation(UseScanDraft, ({ scan_id }) => {
       if (scan_id === 'a') throw new ApiError('Gone', 'refused', 'NOT_FOUND')
       return { use_scan_draft: { scan_id } }
@@ -368,7 +369,7 @@ describe('a late response', () => {
       scanner.scanSessionReset()
       respond()
       await Promise.resolve()
-      mockOperation(SaveScanDraft, () => wait(10).then(() => draft(20, 'b')))
+      mockOperation(SaveScanDraft, () => wait(10).then(() => draftResponse(20, 'b')))
       void scanner.scanPhotoSubmitted(photo)
       expect(await isSaved).toBe(false)
       expect(scanner.state).toMatchObject({ finishStatus: 'initial', partsCount: 0, ideasCount: 0 })
@@ -399,7 +400,7 @@ describe('a failure', () => {
     expect(progress.state.frame).toBe('full')
     expect(trackedEvents()).toContain('scanning_detection_error')
 
-    mockOperation(SaveScanDraft, () => draft(12))
+    mockOperation(SaveScanDraft, () => draftResponse(12))
     events.send('ConnectionRestored', {})
     await runToEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12 })
@@ -445,7 +446,7 @@ describe('a failure', () => {
 describe('a scan for a pocket', () => {
   it('asks for the pocket first, counts no ideas and is saved in that pocket', async () => {
     const scans = new FakeScans({ status: 'initial', nextScanNumber: 1 })
-    const { scanner, requestsOf, kept } = openScanner({ mode: 'multiscan', scans })
+    const { scanner, requestsOf, storedPreferences } = openScanner({ mode: 'multiscan', scans })
     void scanner.draftRequested(false)
     await vi.advanceTimersByTimeAsync(100)
     expect(scanner.state.needsPocketNumber).toBe(false)
@@ -465,6 +466,6 @@ describe('a scan for a pocket', () => {
       { scan_type: 'POM', scan_id: 'a', scan_number: 7, scan_name: 'Tiles' },
     ])
     expect([requestsOf(CountDraftIdeas), requestsOf(CountDraftPuzzles)]).toEqual([[], []])
-    expect(kept.has('scannerSentCapturesCountKey')).toBe(false)
+    expect(storedPreferences.has('scannerSentCapturesCountKey')).toBe(false)
   })
 })

@@ -124,13 +124,15 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.#saveDraft(blob)
     this.analytics.scanStarted(blob.size, this.state)
     try {
-      const draft = await this.#uploadPhoto(photo, {
+      const recognisedScan = await this.#uploadPhoto(photo, {
         signal: this.#upload.signal,
         onUploadProgress: (sentPercent) => isCurrent() && this.emit({ sentPercent }),
       })
       const duration = elapsedSeconds()
       if (!isCurrent()) return
-      const partBoxes = sortInReadingOrder(draft.recognitionItems).map(({ boundingBox }) => boundingBox)
+      const partBoxes = sortInReadingOrder(recognisedScan.recognitionItems).map(
+        ({ boundingBox }) => boundingBox,
+      )
       const shot = {
         mode: this.state.mode,
         boxes: partBoxes,
@@ -138,9 +140,9 @@ export class ScannerBloc extends StateHolder<ScannerState> {
         duration,
       }
       const quality = checkScanQuality(shot, this.#limits)
-      this.emit({ status: 'processing', isPhotoKept: false, ...draft, partBoxes, quality })
+      this.emit({ status: 'processing', isPhotoKept: false, ...recognisedScan, partBoxes, quality })
       // The user reviews the pocket next, starting with this photo.
-      if (this.state.mode === 'multiscan') preloadImages([draft.imageUrl])
+      if (this.state.mode === 'multiscan') preloadImages([recognisedScan.imageUrl])
     } catch (error) {
       if (!isCurrent()) return
       this.analytics.detectionFailed(error, blob.size, elapsedSeconds(), this.state)
@@ -199,10 +201,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       pocket = await commitScanDraft(api, scan).catch(async (error: unknown) => {
         // Another scan has replaced the draft on the server, so the photo is sent again.
         if (loadStatusOf(error) !== 'gone' || !photo) throw error
-        const draft = await this.#uploadPhoto(photo)
-        scan = { ...scan, ...draft }
+        const recognisedScan = await this.#uploadPhoto(photo)
+        scan = { ...scan, ...recognisedScan }
         if (isCurrent()) {
-          this.emit(draft)
+          this.emit(recognisedScan)
           this.#saveDraft(photo.blob)
         }
         return commitScanDraft(api, scan)

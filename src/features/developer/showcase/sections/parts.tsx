@@ -86,7 +86,7 @@ export const parts: Section = {
               key={variant}
               type="button"
               className={styles.scan}
-              onClick={() => setHighlightedIndex((highlightedIndex + 7) % 45)}
+              onClick={() => setHighlightedIndex((highlightedIndex + 7) % pile.boxes.length)}
             >
               <img src={pile.photo} alt={variant} />
               <PartHighlight
