@@ -1,10 +1,20 @@
 import { useNavigator } from '../../../core/navigation/navigator'
 import { route } from '../../../core/navigation/route'
 import { Cell, TopBar } from '../../../design-system'
-import type { ShowcaseArguments } from '..'
 import { componentFamilies, componentSamples } from './sections'
 import { Showcase } from './showcase'
 import styles from './showcase.module.css'
+
+declare module '../../../core/navigation/route' {
+  interface PageArguments {
+    '/dev/showcase': ShowcaseArguments
+  }
+}
+
+interface ShowcaseArguments {
+  /** Title of the only section to show; all sections by default. */
+  section?: string
+}
 
 export const showcaseRoute = route('/dev/showcase', { open: () => ({}), page: ShowcasePage })
 
