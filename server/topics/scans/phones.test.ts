@@ -225,10 +225,16 @@ test('the commands in the guide give users their old account back, with everythi
     await scan(client, count)
     await saveDraft(client, 'POM', `${count}`)
   }
+  const { accounts } = server.services
+  const signIn = ({ token }: TestClient) =>
+    accounts.signIn({ provider: 'google', subject: 'moved', email: '' }, accounts.verifyToken(token))
+  signIn(phone)
   const [oldName, newName] = await Promise.all([tablet, phone].map(nameOf))
   for (const sql of commands) server.services.db.exec(sql.replace('OLD', oldName!).replace('NEW', newName!))
   expect(await readBricks(phone)).toEqual([undefined, { 2: 2, 3: 3 }])
   expect(await nameOf(phone)).toBe(oldName)
+  const laptop = new TestClient(server.url, signIn(await server.signIn()).token)
+  expect(await nameOf(laptop)).toBe(oldName)
 })
 
 test('setting the clock back does not prevent new scans', async () => {
