@@ -14,9 +14,9 @@ const messages: Record<string, (error: SystemError) => string | undefined> = {
     syscall === 'mkdir'
       ? `${path} links to a folder that doesn't exist. Is its disk connected? Connect it, and start again.`
       : undefined,
-  // Browsers treat another port as another app with its own storage, so users would lose their data.
+  // Browsers recognise users on another port by their cookie, but an icon on the home screen opens the old one.
   EADDRINUSE: ({ port }) =>
-    `Port ${port} is used by another program. Stop that program, or choose another port with PORT. Change the port only if nobody uses the app yet.`,
+    `Port ${port} is used by another program. Stop that program, or choose another port with PORT. Users then have to open the app at its new address.`,
   EADDRNOTAVAIL: invalidHost,
   ENOTFOUND: invalidHost,
   EACCES: ({ path }) => `${path ?? 'The port'} can't be used: this user has no permission.`,

@@ -26,7 +26,7 @@ export function migrate(db: Database, topics: readonly Topic[]): void {
     const done = db.get<{ done: number }>('select done from migrations where topic = ?', name)?.done ?? 0
     if (done > migrations.length)
       throw new StartError(
-        `The data is newer than this server: ${name} has ${done} migrations. "git pull" updates the server.`,
+        'The data is newer than this server. Update the server with "git pull", or restore a backup from before its last update.',
       )
     const all = migrations.map((step, index) => ({
       topic: name,
