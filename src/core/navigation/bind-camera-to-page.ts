@@ -1,7 +1,7 @@
 import { userCounters } from '../analytics/user-counters'
 import type { PhotoCameraState } from '../photo-camera'
 import type { PageName } from './route'
-import { currentPage } from './stacks'
+import { isPageShown } from './tab-shown'
 import type { PickServices } from '../services'
 import { onChange, type StateHolder } from '../state-holder'
 
@@ -16,9 +16,7 @@ export function bindCameraToPage(
   { status, navigator, preferences }: PickServices<'status' | 'navigator' | 'preferences'>,
 ): void {
   const updateVisibility = () =>
-    camera.visibilityChanged(
-      status.state.visibility === 'foreground' && currentPage(navigator.state).descriptor.name === page,
-    )
+    camera.visibilityChanged(status.state.visibility === 'foreground' && isPageShown(navigator.state, page))
   camera.onClose(status.subscribe(updateVisibility))
   camera.onClose(navigator.subscribe(updateVisibility))
   camera.onClose(

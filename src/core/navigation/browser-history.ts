@@ -23,6 +23,9 @@ interface HistoryEntry {
  */
 const restoreGraceMs = 5000
 
+/** Every input that browsers count as user activation ends in one of these events. */
+const userActivationEvents = ['pointerup', 'click', 'keydown']
+
 /**
  * Keeps as many entries in the browser's history as Back can be pressed in the app.
  *
@@ -58,16 +61,14 @@ export class BrowserHistory {
       this.app.restore(entry.place)
     }
     this.window.addEventListener('popstate', this.#onPopState)
-    // Every input that browsers count as user activation ends in one of these events.
-    for (const type of ['pointerup', 'click', 'keydown'])
-      this.window.addEventListener(type, this.#onUserActivation, true)
+    for (const type of userActivationEvents) this.window.addEventListener(type, this.#onUserActivation, true)
     this.scheduleSync()
     return Boolean(entry)
   }
 
   stop(): void {
     this.window.removeEventListener('popstate', this.#onPopState)
-    for (const type of ['pointerup', 'click', 'keydown'])
+    for (const type of userActivationEvents)
       this.window.removeEventListener(type, this.#onUserActivation, true)
   }
 

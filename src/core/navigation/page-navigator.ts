@@ -4,7 +4,15 @@ import type { Navigator, Tab } from './navigator'
 import { OpenPage, type PageDescriptor, prefetchRoute } from './open-page'
 import type { BackHandlers } from './back-handlers'
 import type { AnyRouteEntry, PageArguments, PageName, PageResult } from './route'
-import { afterBack, backStackDepthOf, currentPage, type TabStacks, tabs, withPages } from './stacks'
+import {
+  afterBack,
+  backStackDepthOf,
+  currentPage,
+  recordByTab,
+  type TabStacks,
+  tabs,
+  withPages,
+} from './stacks'
 
 type PageStacks = TabStacks<OpenPage>
 
@@ -27,17 +35,8 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
   #started = false
 
   constructor(options: PageNavigatorOptions, firstTab: Tab) {
-    const root = (tab: Tab) => [createPage(options, options.roots[tab])]
-    super({
-      tab: firstTab,
-      pages: {
-        workshop: root('workshop'),
-        ideas: root('ideas'),
-        puzzles: root('puzzles'),
-        network: root('network'),
-        profile: root('profile'),
-      },
-    })
+    const pages = recordByTab((tab) => [createPage(options, options.roots[tab])])
+    super({ tab: firstTab, pages })
     this.#options = options
   }
 
@@ -160,17 +159,8 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
       stacks = afterBack(stacks)
       remaining--
     }
-    const snapshotsOf = (tab: Tab) => stacks.pages[tab].map((page) => page.snapshot)
-    return {
-      tab: stacks.tab,
-      pages: {
-        workshop: snapshotsOf('workshop'),
-        ideas: snapshotsOf('ideas'),
-        puzzles: snapshotsOf('puzzles'),
-        network: snapshotsOf('network'),
-        profile: snapshotsOf('profile'),
-      },
-    }
+    const { pages } = stacks
+    return { tab: stacks.tab, pages: recordByTab((tab) => pages[tab].map((page) => page.snapshot)) }
   }
 
   /** Opens the pages of a snapshot. Those that are still open keep their state. */

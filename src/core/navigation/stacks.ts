@@ -9,6 +9,11 @@ export interface TabStacks<Page> {
   readonly pages: Readonly<Record<Tab, readonly Page[]>>
 }
 
+/** Creates a record with a value for each tab. */
+export function recordByTab<Value>(valueOf: (tab: Tab) => Value): Readonly<Record<Tab, Value>> {
+  return Object.fromEntries(tabs.map((tab) => [tab, valueOf(tab)])) as Record<Tab, Value>
+}
+
 export function currentPage<Page>({ tab, pages }: TabStacks<Page>): Page {
   return pages[tab].at(-1)!
 }

@@ -3,7 +3,7 @@ import { updateWhenIdle } from '../../platform/app-update'
 import { type ApiError, isServerReached } from '../api/api'
 import type { ApiClient } from '../api/client'
 import type { PickServices } from '../services'
-import { onChange, StateHolder } from '../state-holder'
+import { StateHolder } from '../state-holder'
 import { GetStavlinBlockStatus } from './operations.generated'
 
 declare module '../events' {
@@ -95,20 +95,12 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
 
   /** Calls `listener` whenever the user leaves the app, even briefly. Returns the unsubscribe function. */
   onBackground(listener: () => void): () => void {
-    return onChange(
-      this,
-      ({ visibility }) => visibility === 'background',
-      (isInBackground) => isInBackground && listener(),
-    )
+    return this.on('visibility', (visibility) => visibility === 'background' && listener())
   }
 
   /** Calls `listener` whenever the user returns to the app. Returns the unsubscribe function. */
   onForeground(listener: () => void): () => void {
-    return onChange(
-      this,
-      ({ visibility }) => visibility === 'foreground',
-      (isInForeground) => isInForeground && listener(),
-    )
+    return this.on('visibility', (visibility) => visibility === 'foreground' && listener())
   }
 
   async checkClientVersion(): Promise<void> {
