@@ -7,7 +7,7 @@
  *     }
  */
 export interface AppEvents {
-  /** Reload ideas: the server sends them in the app's language. */
+  /** Reload what the server sends in the app's language, such as ideas. */
   LanguageChanged: object
 }
 

@@ -46,6 +46,7 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
 
   /** Called before the next photo: reset the state of the last one. */
   protected abstract resetPhotoState(): void
+  /** Called when the camera is ready but can't take the photo. */
   protected abstract captureFailed(error: unknown): void
 
   /** Starts the camera, also after an error or for another photo. */

@@ -5,8 +5,8 @@ import type { AppConfig } from '../settings/app-config'
 const maxReports = 20
 
 /**
- * Reports all uncaught errors to the server; for a bug that is caught, call `reportError`. Returns a function
- * that makes later reports include the user's token.
+ * Reports all uncaught errors to the server; for a bug that is caught, call the browser's `reportError`.
+ * Returns a function that makes later reports include the user's token.
  */
 export function reportCrashes({ server, clientBundle }: Pick<AppConfig, 'server' | 'clientBundle'>) {
   const reportedMessages = new Set<string>()

@@ -12,6 +12,7 @@ export interface BackTarget {
 interface HistoryEntry {
   /** Number of the app's entries below this one. */
   readonly step: number
+  /** Snapshot of the open pages. */
   readonly place: unknown
   /** `step` of the last lower entry on which the user has tapped. Firefox's Back skips those in between. */
   readonly below?: number
@@ -33,11 +34,13 @@ const userActivationEvents = ['pointerup', 'click', 'keydown']
  * therefore only added after a tap: Back uses them up, and the next tap adds the missing ones.
  */
 export class BrowserHistory {
+  /** `step` of the current entry. */
   #depth = 0
   /** Where our own call of `history.go` will arrive; null if none is pending. */
   #pendingDepth: number | null = null
   #hasUserActivation = false
   #lastActivatedDepth = 0
+  /** `below` of the current entry. */
   #lowerActivatedDepth = 0
   #isSyncScheduled = false
   #isRestoring = false
@@ -66,6 +69,7 @@ export class BrowserHistory {
     return Boolean(entry)
   }
 
+  /** Ignores the browser from now on, as after a reload. Only tests need this. */
   stop(): void {
     this.window.removeEventListener('popstate', this.#onPopState)
     for (const type of userActivationEvents)
@@ -106,6 +110,8 @@ export class BrowserHistory {
     )
     // Soon after a reload, Chromium goes back too far. No page closes then: `#sync` adds the missing entries.
     if (isOwnNavigation && newDepth < expectedDepth) return this.scheduleSync()
+    // After a skip, the missing entries can be added without a tap: Firefox won't skip the current entry,
+    // because the user has tapped on it before.
     if (newDepth !== expectedDepth) this.#hasUserActivation = hasSkippedEntries
     if (entry && newDepth > expectedDepth) this.app.restore(entry.place)
     if (hasSkippedEntries) this.app.back()

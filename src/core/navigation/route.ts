@@ -69,7 +69,7 @@ export interface AnyRouteEntry {
   readonly background?: string
   /** The tab on which the page always opens. Default: the current one. */
   readonly tab?: Tab
-  /** Whether the tab bar is visible above the page. Default: true. */
+  /** Whether the tab bar is visible while the page is open. Default: true. */
   readonly hasTabBar?: boolean
   /** Delay before the tab bar appears or disappears. By default, only its appearance is delayed. */
   readonly tabBarDelayMs?: number

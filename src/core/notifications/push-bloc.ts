@@ -116,7 +116,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     this.#stopListening = undefined
   }
 
-  /** Returns whether the server has stored the token. If not, `ConnectionRestored` sends it again. */
+  /** Returns whether the server has stored the token. If not, `ConnectionRestored` starts the set-up again. */
   #registerToken(newToken: string): Promise<boolean> {
     return this.services.api.request(UpdateRegistrationToken, { newToken }).then(
       () => true,

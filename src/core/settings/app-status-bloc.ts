@@ -103,6 +103,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     return this.on('visibility', (visibility) => visibility === 'foreground' && listener())
   }
 
+  /** Like every request, this also finds out whether the server is reachable: see `#onRequestEnded`. */
   async checkClientVersion(): Promise<void> {
     const { api, config } = this.services
     const variables = { clientVersion: config.version, buildNumber: parseInt(config.buildNumber, 10) || 0 }

@@ -26,6 +26,7 @@ const cachedValuesPreference: Preference<Record<string, string>> = {
   accepts: (stored) => v.is(valuesSchema, stored),
 }
 
+/** Values that the operator sets on the server: experiments, and how users can get in touch. */
 export class RemoteConfigService {
   constructor(
     private readonly rest: Pick<AuthenticatedRestClient, 'request'>,
