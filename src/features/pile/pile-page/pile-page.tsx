@@ -17,11 +17,11 @@ import { setStatusBar } from '../../../platform/screen'
 import { PartEditTip } from '../../part-tips'
 import { openPocketEditor, PocketNumberLabel, PocketVerificationBar } from '../../pockets'
 import { ColourBar } from '../colours/colour-bar'
-import { deleteScan } from './delete-scan'
 import { editPart } from '../part-menu/edit-part'
 import { trySaveWithToast } from '../try-save-with-toast'
 import { PileTile } from '../tiles/pile-tile'
 import { PartSections } from '../tiles/part-sections'
+import { deleteScan } from './delete-scan'
 import { groupParts } from './pile-groups'
 import type { PilePageBloc } from './pile-page-bloc'
 import styles from './pile-page.module.css'
@@ -77,7 +77,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
       tips={page.services.tips}
       type="partRemove"
       isDue={status === 'success' && !isEmpty}
-      targetSelector="[aria-pressed][data-testid]"
+      targetSelector="[data-testid=recognition_scan_is_loaded]"
     >
       <div className={styles.page}>
         <header className={styles.topBar}>
