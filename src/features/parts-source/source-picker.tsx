@@ -66,7 +66,7 @@ function Picker({ userParts, current, onSelect, isPinned, slidesIn }: PickerProp
       data-open={isOpen || undefined}
       data-pinned={isPinned || undefined}
       data-sliding-in={slidesIn || undefined}
-      style={{ '--shrinkage': `${maxShrinkPx}px` } as CSSProperties}
+      style={{ '--max-shrink': `${maxShrinkPx}px` } as CSSProperties}
     >
       {isOpen && <div className={styles.backdrop} onPointerDown={() => setIsOpen(false)} />}
       <div className={styles.panel} data-demo={(current === 'single' && data.isDemo) || undefined}>

@@ -10,12 +10,12 @@ export async function editPart(
   page: PartsPageBloc,
   part: PilePart,
   photo: string,
-  onToggle: (part: PilePart) => void,
+  toggleAvailability: (part: PilePart) => void,
 ): Promise<void> {
   const { scans, catalogue, tips } = page.services
   catalogue.loadIfStale()
   const action = await openPartMenu(photo, part, scans.colours.state.data ?? [])
-  if (action === 'remove') onToggle(part)
+  if (action === 'remove') toggleAvailability(part)
   if (action === 'shape')
     await openPartFinder({
       catalogue,

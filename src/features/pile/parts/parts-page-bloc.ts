@@ -88,13 +88,15 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
       }),
     )
     // Another page has changed some bricks that this page shows too.
-    this.onClose(services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.sortParts()))
+    this.onClose(
+      services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.updateShownParts()),
+    )
   }
 
   #applyLoaded({ scans, parts }: LoadedParts): void {
     this.emit({ status: 'success', scans })
     this.pile.partsLoaded(parts)
-    this.sortParts()
+    this.updateShownParts()
   }
 
   #applyStatus(status: LoadStatus): void {
@@ -108,18 +110,18 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   }
 
   /** Filters and sorts the bricks by their current properties. */
-  sortParts(): void {
-    this.#sort(this.state.filter)
+  updateShownParts(): void {
+    this.#applyFilter(this.state.filter)
   }
 
   /** Shows only bricks of this colour, or all colours if it was selected before. */
   colorTapped(name: string): void {
     const { filter } = this.state
-    this.#sort({ ...filter, colour: name === filter.colour ? '' : name })
+    this.#applyFilter({ ...filter, colour: name === filter.colour ? '' : name })
   }
 
   transparencyFilterChanged(transparency: TransparencyFilter): void {
-    this.#sort({ ...this.state.filter, transparency })
+    this.#applyFilter({ ...this.state.filter, transparency })
   }
 
   /**
@@ -132,20 +134,20 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   }
 
   partReplaced(part: PilePart, shape: PartShape): Promise<void> {
-    return this.#sortWhileSaving(this.pile.partsChanged([part], shape))
+    return this.#updateWhileSaving(this.pile.partsChanged([part], shape))
   }
 
   partColorChanged(part: PilePart, { name, isTransparent }: ColourChoice): Promise<void> {
-    return this.#sortWhileSaving(this.pile.partsChanged([part], { colorName: name, isTransparent }))
+    return this.#updateWhileSaving(this.pile.partsChanged([part], { colorName: name, isTransparent }))
   }
 
-  async #sortWhileSaving(saving: Promise<void>): Promise<void> {
-    this.sortParts()
+  async #updateWhileSaving(saving: Promise<void>): Promise<void> {
+    this.updateShownParts()
     try {
       await saving
       this.#hideDeletedParts()
     } catch (error) {
-      this.sortParts()
+      this.updateShownParts()
       throw error
     }
   }
@@ -158,7 +160,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     this.emit({ shownParts: this.state.shownParts.filter((part) => this.pile.currentPart(part)) })
   }
 
-  #sort(requestedFilter: PartFilter): void {
+  #applyFilter(requestedFilter: PartFilter): void {
     const { parts } = this.pile.state
     const filter = applicableFilter(parts, requestedFilter)
     this.emit({ filter, shownParts: filterParts(parts, filter) })

@@ -38,7 +38,7 @@ export class PocketPartsBloc extends PartsPageBloc {
     if (remainingScans.length === scans.length) return
     const remainingIds = new Set(remainingScans.map(({ id }) => id))
     this.pile.retainParts(({ scanId }) => remainingIds.has(scanId))
-    this.sortParts()
+    this.updateShownParts()
   }
 }
 

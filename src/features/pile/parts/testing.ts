@@ -17,7 +17,7 @@ export function pileServices(services = testServices()) {
 }
 
 /** Creates a brick as the server returns it. */
-export function partResponse(part_id: string, more: Partial<PomPartFragment> = {}): PomPartFragment {
+export function partResponse(part_id: string, overrides: Partial<PomPartFragment> = {}): PomPartFragment {
   return {
     part_id,
     scan_id: 'pocket',
@@ -26,12 +26,12 @@ export function partResponse(part_id: string, more: Partial<PomPartFragment> = {
     is_available: true,
     is_transparent: false,
     bbox: { left: 0.1, top: 0.1, right: 0.2, bottom: 0.2 },
-    ...more,
+    ...overrides,
   } as PomPartFragment
 }
 
-export function brick(id: string, more: Partial<PilePart> = {}): PilePart {
-  return { ...toPilePart(partResponse(id)), ...more }
+export function brick(id: string, overrides: Partial<PilePart> = {}): PilePart {
+  return { ...toPilePart(partResponse(id)), ...overrides }
 }
 
 /** Mocks a server that saves changed bricks. Returns the saved bricks by id. */

@@ -28,7 +28,7 @@ export class PilePageBloc extends PartsPageBloc {
       services.events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
         if (scanId !== this.state.scans[0]?.id) return
         this.#changeScan({ verifiedParts })
-        this.sortParts()
+        this.updateShownParts()
       }),
     )
   }

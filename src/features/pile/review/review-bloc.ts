@@ -83,7 +83,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
 
   constructor(
     readonly services: PartServices & PickServices<'preferences'>,
-    readonly analytics: Pick<ReviewAnalytics, keyof ReviewAnalytics>,
+    readonly analytics: ReviewAnalytics,
     private readonly scanId = '',
     loadedPile?: ReviewedPile,
   ) {

@@ -34,26 +34,27 @@ const stepPages = { detection: BoxStepPage, classification: ClassStepPage, color
 /** Guides the user through the three steps of a review: boxes, shapes and colours. */
 export function ReviewPage({
   args,
-  ...review
+  ...holders
 }: ReviewProps & { args: { scanId?: string; isNew?: boolean } }) {
   const navigator = useNavigator()
-  const { status, step } = useStateOf(review.review, ({ status, step }) => ({ status, step }))
+  const { review } = holders
+  const { status, step } = useStateOf(review, ({ status, step }) => ({ status, step }))
   const Step = stepPages[step]
   useEffect(() => setStatusBar(step === 'detection' ? '#ccc4bc' : '#f3f1f0'), [step])
-  useReviewBack(review)
+  useReviewBack(holders)
 
-  if (status !== 'success') return <LoadingPage {...review} />
+  if (status !== 'success') return <LoadingPage review={review} />
   return (
     <>
       <Step
-        {...review}
+        {...holders}
         onBack={() => {
-          if (!review.review.stepBack()) navigator.pop()
+          if (!review.stepBack()) navigator.pop()
         }}
         onClose={() => navigator.pop()}
         onDone={() => {
           if (!args.isNew || !args.scanId) return navigator.pop()
-          review.review.analytics.successShown(review.review)
+          review.analytics.successShown(review)
           void navigator.replace('/pocketEditSuccess', { scanId: args.scanId })
         }}
       />
@@ -66,14 +67,14 @@ export function ReviewPage({
  * Makes the phone's Back button first cancel an edited box or a selection, then return to the previous step.
  */
 function useReviewBack({ review, boxes }: ReviewProps): void {
-  const isDrawing = useStateOf(boxes, ({ editedPart }) => editedPart !== null)
+  const isEditingBox = useStateOf(boxes, ({ editedPart }) => editedPart !== null)
   const isPicking = useStateOf(review, ({ picked }) => picked !== null)
   const step = useStateOf(review, (state) => state.step)
-  const isEditing = isDrawing || isPicking
+  const isEditing = isEditingBox || isPicking
   useBackHandler(
     (isEditing || step !== 'detection') && `${step} ${isEditing}`,
     () => {
-      if (isDrawing) boxes.boxCancelled()
+      if (isEditingBox) boxes.boxCancelled()
       else if (isPicking) review.selectionSet([])
       else review.stepBack()
     },
@@ -82,7 +83,7 @@ function useReviewBack({ review, boxes }: ReviewProps): void {
 }
 
 /** Shown while the pile is loading, or if that fails. */
-function LoadingPage({ review }: ReviewProps) {
+function LoadingPage({ review }: Pick<ReviewProps, 'review'>) {
   const t = useText()
   const navigator = useNavigator()
   const status = useStateOf(review, (state) => state.status)

@@ -5,7 +5,7 @@ import { PileParts } from '../../parts/pile-parts'
 import { brick, partResponse, pileServices } from '../../parts/testing'
 import { BoxStepBloc } from './box-step-bloc'
 
-const photo = { width: 1000, height: 1000 }
+const photoSize = { width: 1000, height: 1000 }
 const box = (left: number, top: number, right: number, bottom: number): Box => ({ left, top, right, bottom })
 
 function createBoxStep() {
@@ -25,28 +25,28 @@ function createBoxStep() {
 
 test('a tap selects the smallest box below it, and a tap outside the selected box confirms it', async () => {
   const { services, boxes, getEditedPart } = createBoxStep()
-  void boxes.photoTapped(0.2, 0.3, photo)
+  void boxes.photoTapped(0.2, 0.3, photoSize)
   expect(getEditedPart()?.partId, 'on the edge').toBe('large')
   boxes.boxCancelled()
-  void boxes.photoTapped(0.3, 0.3, photo)
+  void boxes.photoTapped(0.3, 0.3, photoSize)
   expect(getEditedPart()?.partId).toBe('small')
-  void boxes.photoTapped(0.35, 0.35, photo)
+  void boxes.photoTapped(0.35, 0.35, photoSize)
   expect(getEditedPart()?.partId, 'inside').toBe('small')
   // The box is unchanged, so the server doesn't recognise the brick again.
-  await boxes.photoTapped(0.7, 0.7, photo)
+  await boxes.photoTapped(0.7, 0.7, photoSize)
   expect([getEditedPart(), services.requestsOf(PomAddPart)]).toEqual([null, []])
 })
 
 test('cancelling removes a new box and restores a moved one', async () => {
   const { services, pile, boxes } = createBoxStep()
   const before = pile.state.parts
-  boxes.boxAdded(0.5, 0.5, 'pocket', photo)
+  boxes.boxAdded(0.5, 0.5, 'pocket', photoSize)
   boxes.boxMoved(0.1, 0.1)
   boxes.boxCancelled()
-  void boxes.photoTapped(0.3, 0.3, photo)
+  void boxes.photoTapped(0.3, 0.3, photoSize)
   boxes.boxMoved(0.1, 0.1)
   boxes.boxCancelled()
-  boxes.boxAdded(0.5, 0.5, 'pocket', photo)
+  boxes.boxAdded(0.5, 0.5, 'pocket', photoSize)
   // The new box was never saved, so there is nothing to delete.
   await boxes.boxDeleted()
   expect(pile.state.parts).toBe(before)
@@ -59,7 +59,7 @@ test('a new box stays within the photo, and its brick is recognised', async () =
     const { left, top, right, bottom } = getEditedPart()!.boundingBox
     return [left, top, right, bottom].map((edge) => Number(edge.toFixed(3)))
   }
-  boxes.boxAdded(0.05, 0.5, 'pocket', photo)
+  boxes.boxAdded(0.05, 0.5, 'pocket', photoSize)
   expect(edges()).toEqual([0, 0.4, 0.15, 0.6])
   // Drags the left edge past the right one, and the bottom edge out of the photo.
   boxes.boxCornerMoved(['left', 'bottom'], 0.35, 0.9)
@@ -68,7 +68,7 @@ test('a new box stays within the photo, and its brick is recognised', async () =
   boxes.boxMoved(2, -2)
   expect(edges()).toEqual([0.8, 0, 1, 0.6])
   const id = getEditedPart()!.partId
-  await boxes.boxConfirmed(photo)
+  await boxes.boxConfirmed(photoSize)
   expect(services.requestsOf(PomAddPart)).toMatchObject([{ bbox_id: id, scan_id: 'pocket' }])
   expect(pile.state.parts.map(({ partId }) => partId)).toEqual(['large', 'small', id])
 })

@@ -1,16 +1,12 @@
 import type { Box, PilePart } from '../../../../core/models/pile-part'
 import { StateHolder } from '../../../../core/state-holder'
+import type { PhotoSize } from '../../../../design-system'
 import { squareCrop } from '../../../../design-system/photo-crop/crop'
 import type { PileParts } from '../../parts/pile-parts'
 
 interface BoxStepState {
   /** The brick whose box is being edited. The box in the pile doesn't change until the user confirms. */
   readonly editedPart: PilePart | null
-}
-
-export interface PhotoSize {
-  readonly width: number
-  readonly height: number
 }
 
 export type Corner = readonly [horizontal: 'left' | 'right', vertical: 'top' | 'bottom']
@@ -32,9 +28,10 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
    * A tap outside the edited box confirms it. If no box is being edited, a tap selects the smallest one below
    * the finger. `x` and `y` are fractions of the photo.
    */
-  async photoTapped(x: number, y: number, photo: PhotoSize): Promise<void> {
+  async photoTapped(x: number, y: number, photoSize: PhotoSize): Promise<void> {
     const { editedPart } = this.state
-    if (editedPart) return containsPoint(editedPart.boundingBox, x, y) ? undefined : this.boxConfirmed(photo)
+    if (editedPart)
+      return containsPoint(editedPart.boundingBox, x, y) ? undefined : this.boxConfirmed(photoSize)
     const [smallest] = this.pile.state.parts
       .filter(
         ({ boundingBox, partId }) =>
@@ -49,11 +46,11 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
     if (!this.state.editedPart) this.emit({ editedPart: part })
   }
 
-  boxAdded(x: number, y: number, scanId: string, photo: PhotoSize): void {
+  boxAdded(x: number, y: number, scanId: string, photoSize: PhotoSize): void {
     if (this.state.editedPart) return
-    const sidePx = Math.max(newBoxSidePx, photo.width * minNewBoxShare)
-    const halfWidth = sidePx / photo.width / 2
-    const halfHeight = sidePx / photo.height / 2
+    const sidePx = Math.max(newBoxSidePx, photoSize.width * minNewBoxShare)
+    const halfWidth = sidePx / photoSize.width / 2
+    const halfHeight = sidePx / photoSize.height / 2
     const boundingBox = normaliseBox({
       left: x - halfWidth,
       right: x + halfWidth,
@@ -65,7 +62,7 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
         partId: crypto.randomUUID(),
         scanId,
         boundingBox,
-        crop: squareCrop(boundingBox, photo.width, photo.height),
+        crop: squareCrop(boundingBox, photoSize.width, photoSize.height),
         partNum: '',
         partName: '',
         partImage: '',

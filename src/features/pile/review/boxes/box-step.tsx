@@ -20,7 +20,7 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
   const size = usePhotoSize(imageUrl)
   const parts = useStateOf(review.pile, (state) => state.parts)
   const editedPart = useStateOf(boxes, (state) => state.editedPart)
-  const isHelping = useStateOf(hints, ({ isOpen }) => isOpen)
+  const isHintOpen = useStateOf(hints, ({ isOpen }) => isOpen)
 
   const addBox = ({ x, y }: PhotoPoint) => {
     soundFeedback.playHapticFeedback('mediumImpact')
@@ -42,7 +42,7 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
       <ReviewBar title={t('Bounding boxes')} onBack={onBack}>
         <HelpPill onTap={() => hints.hintRequested()} />
       </ReviewBar>
-      <HintPanel isOpen={isHelping} onClose={() => hints.hintClosed()}>
+      <HintPanel isOpen={isHintOpen} onClose={() => hints.hintClosed()}>
         <p>{t('Every brick should have a surrounding box')}</p>
       </HintPanel>
 

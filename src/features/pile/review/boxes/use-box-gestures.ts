@@ -11,7 +11,7 @@ interface BoxGestures {
   onTap: (point: PhotoPoint) => void
   onLongPress: (point: PhotoPoint) => void
   /** Called while a finger drags anywhere on the photo, which moves the edited box. */
-  onMove?: (dx: number, dy: number) => void
+  onMove: (dx: number, dy: number) => void
   onCorner: (corner: Corner, dx: number, dy: number) => void
   onEnd: () => void
 }
@@ -78,7 +78,7 @@ export function useBoxGestures(photo: RefObject<HTMLElement | null>, gestures: B
       const dx = (x - current.x) / width
       const dy = (y - current.y) / height
       if (current.corner) gestures.onCorner(current.corner, dx, dy)
-      else gestures.onMove?.(dx * dragFactor, dy * dragFactor)
+      else gestures.onMove(dx * dragFactor, dy * dragFactor)
       Object.assign(current, { x, y })
     },
     onPointerUp: (event: PointerEvent<HTMLElement>) => {

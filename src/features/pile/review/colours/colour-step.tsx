@@ -26,11 +26,11 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
   useCentredSelection(tabs, chosenColour)
 
   const counts = useMemo(() => countColours(parts, scheme), [parts, scheme])
-  const groups = review.colours.map((name) => {
-    const counted = counts.find((group) => group.name === name)
+  const colours = review.colours.map((name) => {
+    const counted = counts.find((colour) => colour.name === name)
     return counted ?? { name, count: 0, color: scheme.find((entry) => entry.name === name)?.color }
   })
-  const nextGroup = groups[groups.findIndex(({ name }) => name === chosenColour) + 1]
+  const nextColour = colours[colours.findIndex(({ name }) => name === chosenColour) + 1]
 
   const chooseColour = (name: string) => {
     review.colorSelected(name)
@@ -52,7 +52,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
         <ReviewBar title={t('Colors')} onBack={onBack} />
         <div ref={page} className={styles.content}>
           <div ref={tabs} role="tablist" aria-label={t('Colors')} className={styles.tabs}>
-            {groups.map(({ name, color, count }) => (
+            {colours.map(({ name, color, count }) => (
               <Pressable
                 key={name}
                 role="tab"
@@ -82,10 +82,10 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
               <PrimaryButton tone="grey" onClick={finishLater}>
                 {t('Later')}
               </PrimaryButton>
-              <PrimaryButton onClick={() => (nextGroup ? chooseColour(nextGroup.name) : onDone())}>
-                {nextGroup ? t('Next') : t('Done!')}
-                {nextGroup && (
-                  <i className={styles.next} style={{ '--colour': nextGroup.color } as CSSProperties} />
+              <PrimaryButton onClick={() => (nextColour ? chooseColour(nextColour.name) : onDone())}>
+                {nextColour ? t('Next') : t('Done!')}
+                {nextColour && (
+                  <i className={styles.next} style={{ '--colour': nextColour.color } as CSSProperties} />
                 )}
               </PrimaryButton>
             </>

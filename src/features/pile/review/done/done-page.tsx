@@ -21,7 +21,7 @@ export function PocketDonePage({ done, scans }: PocketDonePageProps) {
   const navigator = useNavigator()
   const pocket = useStateOf(scans, ({ ownScans }) => ownScans.find(({ id }) => id === done.scanId))
   const count = useStateOf(scans, ({ scanCount }) => scanCount)
-  const isKnown = useStateOf(scans, ({ status }) => status === 'success')
+  const isLoaded = useStateOf(scans, ({ status }) => status === 'success')
   const [title, text] = praises[Math.min(count, praises.length - 1)]!
   useEffect(() => setStatusBar('#ccc4bc'), [])
 
@@ -53,7 +53,7 @@ export function PocketDonePage({ done, scans }: PocketDonePageProps) {
             </p>
           </>
         ) : (
-          !isKnown && <Loader />
+          !isLoaded && <Loader />
         )}
         <Appear delayMs={500}>
           <h1 className={styles.title}>{t(title)}</h1>

@@ -26,7 +26,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
   const parts = useStateOf(pile, (state) => state.parts)
   const recognising = useStateOf(pile, (state) => state.recognising)
   const picked = useStateOf(review, (state) => state.picked)
-  const isHelping = useStateOf(hints, ({ isOpen }) => isOpen)
+  const isHintOpen = useStateOf(hints, ({ isOpen }) => isOpen)
 
   const openFinder = useCallback(
     (selectedParts: readonly PilePart[]) =>
@@ -75,7 +75,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
     <PartEditTip
       tips={tips}
       type="bulkEdit"
-      isDue={parts.length > 1 && !isHelping}
+      isDue={parts.length > 1 && !isHintOpen}
       targetSelector="[data-testid=pmScanEditChangeStepToClass_1] > :first-child"
     >
       <div className={styles.page}>
@@ -88,7 +88,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
             <Progress review={review} onTap={() => hints.hintRequested()} />
           )}
         </ReviewBar>
-        <HintPanel isOpen={isHelping} onClose={() => hints.hintClosed()}>
+        <HintPanel isOpen={isHintOpen} onClose={() => hints.hintClosed()}>
           <p>{t('Some bricks may need human attention to be correctly identified.')}</p>
           <VerifiedBar review={review} />
           <p>{t('Review the identified shapes to get more relevant building ideas.')}</p>
