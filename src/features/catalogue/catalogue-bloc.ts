@@ -16,7 +16,10 @@ interface PartCatalogState {
   readonly status: LoadStatus
   readonly categories: readonly PartCategory[]
   readonly previews: PartPreviews
-  /** Numbers of the parts that the user selected last, newest first. */
+  /**
+   * Numbers of the parts that the user selected last, newest first. A part that is selected again keeps its
+   * position.
+   */
   readonly recent: readonly string[]
 }
 

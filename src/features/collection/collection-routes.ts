@@ -6,8 +6,11 @@ import { OwnSetsPage, ThemePage } from './sets-page'
 
 declare module '../../core/navigation/route' {
   interface PageArguments {
+    /** The parts of all sets that the user owns. */
     collection_bricks: object
+    /** The sets that the user owns. */
     '/collection_sets': object
+    /** All sets of a theme. */
     '/collection_theme': { id: string; name: string }
   }
 }

@@ -18,14 +18,13 @@ declare module '../../core/services' {
 
 declare module '../../core/events' {
   interface AppEvents {
-    /**
-     * The user's bricks have changed. `source`: selected for matching ideas, if given. `pile`: a new
-     * quick-play pile, so everything about the previous one is outdated. `isFromOtherDevice`: whether another phone
-     * of the user made the change.
-     */
+    /** The user's bricks have changed. */
     PartsChanged: {
+      /** Source to select for matching ideas. */
       readonly source?: ScanMode
+      /** A new quick-play pile. Everything about the previous one is outdated. */
       readonly pile?: PileInfo
+      /** Whether another phone of the user has made the change. */
       readonly isFromOtherDevice?: boolean
     }
   }

@@ -28,9 +28,9 @@ interface PartsPageState {
   readonly scans: readonly ScanSummary[]
   readonly filter: PartFilter
   /**
-   * The bricks that match the filter, as they were when last sorted. A changed brick keeps its position until
-   * the next sorting, so that nothing moves below the user's finger. `PileParts.currentPart` returns its
-   * current state.
+   * The bricks that match the filter, as they were at the last `updateShownParts()`. A changed brick keeps
+   * its position until the next one, so that nothing moves below the user's finger. `PileParts.currentPart`
+   * returns its current state.
    */
   readonly shownParts: readonly PilePart[]
 }
@@ -40,7 +40,7 @@ interface LoadedParts {
   readonly parts: readonly PilePart[]
 }
 
-/** Shows bricks from one or more scans, which the user can filter and edit. */
+/** State of a page with bricks from one or more scans, which the user can filter and edit. */
 export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   readonly pile: PileParts
   readonly #latestLoad = this.createLatestGuard()
@@ -87,7 +87,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
           void this.#revalidate({ isUserInitiated: false })
       }),
     )
-    // Another page has changed some bricks that this page shows too.
+    // Another page has changed some bricks. `pile` has subscribed before, so it already contains the change.
     this.onClose(
       services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.updateShownParts()),
     )
@@ -109,7 +109,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     this.pile.partsLoaded([])
   }
 
-  /** Filters and sorts the bricks by their current properties. */
+  /** Applies the changes of bricks to the list, which may move or hide them. */
   updateShownParts(): void {
     this.#applyFilter(this.state.filter)
   }

@@ -5,8 +5,8 @@ import type { ScansSummaryBloc } from '../../pockets'
 import { type PartServices, PartsPageBloc } from './parts-page-bloc'
 
 /**
- * Shows bricks from several pockets, such as all bricks of one part. Updates when a pocket is deleted or
- * renumbered elsewhere.
+ * State of a page with bricks from several pockets, such as all bricks of one part. Updates when a pocket is
+ * deleted or renumbered elsewhere.
  */
 export class PocketPartsBloc extends PartsPageBloc {
   constructor(

@@ -11,11 +11,9 @@ interface BoxStepState {
 
 export type Corner = readonly [horizontal: 'left' | 'right', vertical: 'top' | 'bottom']
 
-/**
- * Size of a new box in pixels of the photo, and its minimum share of the photo's width, so that it can be
- * touched.
- */
+/** Width and height of a new box, in pixels of the photo. */
 const newBoxSidePx = 200
+/** Minimum share of the photo's width, so that a new box is large enough to be touched. */
 const minNewBoxShare = 0.12
 
 /** Edits the boxes around the bricks in a photo, one at a time. A box is saved when the user confirms it. */

@@ -10,10 +10,9 @@ interface SwipeToDeleteProps {
   children: ReactNode
 }
 
-/**
- * The row follows the finger after `swipeThresholdPx`, and is deleted if swiped by this share of its width.
- */
+/** Distance after which the row starts to follow the finger. */
 const swipeThresholdPx = 12
+/** Share of its width by which a row has to be swiped to be deleted. */
 const deleteShare = 0.35
 
 /** A row that the user deletes by swiping it to the left. */
