@@ -29,10 +29,7 @@ interface PartResultsProps {
   current?: string
   /** Whether to show how many bricks the user has in each group and category. */
   hasCounts?: boolean
-  /**
-   * Shown above the list of groups, such as suggestions, or instead of an empty group, such as unrecognised
-   * bricks.
-   */
+  /** Shown above the list of all groups, or as the content of the group "Unknown". */
   children?: ReactNode
 }
 
@@ -99,7 +96,7 @@ function ResultList({
         })}
       </>
     )
-  if (visibleCategories.length === 0)
+  if (group === 'Unknown')
     return (
       <>
         <h2 className={styles.heading}>{t('Marked as unknown')}</h2>
