@@ -46,6 +46,17 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await part.tap()
   await expect(part).toHaveAttribute('aria-pressed', 'true')
   await expect(app.visiblePage.getByRole('img', { name: 'Photo of your parts' }).first()).toBeInViewport()
+  // On an enlarged photo the frames around the parts are finer. The next page shows the photo at its normal size.
+  const frames = app.visiblePage.locator('[data-page]:not([inert]) canvas')
+  const resolution = () => frames.evaluate((canvas: HTMLCanvasElement) => canvas.width)
+  const normalResolution = await resolution()
+  const { width, height } = page.viewportSize()!
+  await page.mouse.dblclick(width / 2, height / 2)
+  await expect.poll(resolution).toBeGreaterThan(normalResolution)
+  await page.keyboard.press('ArrowRight')
+  await expect(app.heading('Page 2/9')).toBeVisible()
+  await expect.poll(resolution).toBe(normalResolution)
+  await page.keyboard.press('ArrowLeft')
   await part.tap()
   await expect(app.visiblePage.getByRole('img', { name: 'Page 1' })).toBeInViewport()
 

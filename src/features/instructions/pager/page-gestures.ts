@@ -90,6 +90,7 @@ export class PageGestures {
     this.#page = page
     this.#offset = 0
     this.#positionPages(true)
+    this.#options.onZoom(1)
   }
 
   readonly #onPointerDown = (event: PointerEvent) => {

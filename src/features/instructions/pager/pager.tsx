@@ -8,7 +8,7 @@ interface PagerProps {
   page: number
   onPageChange: (page: number) => void
   onTap: () => void
-  /** Called when the fingers are lifted. `scale`: from 1 to 5. */
+  /** Called after a zoom gesture, and with 1 when another page is shown. `scale`: from 1 to 5. */
   onZoom?: (scale: number) => void
   isLockedByZoom?: boolean
   /** Renders a page. The element with `data-zoom` can be enlarged. */
