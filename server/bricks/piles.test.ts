@@ -37,7 +37,7 @@ function drawRandomPiles(count: number, size: number): Map<string, number>[] {
 test('a few dozen bricks are usually enough for an idea and for puzzles', () => {
   const { ideas, albums } = world()
   const publicIdeas = [...ideas.values()].filter(({ secret }) => !secret)
-  const puzzles = albums.flatMap((deck) => deck.puzzles)
+  const puzzles = albums.flatMap(({ puzzles }) => puzzles)
   const shares = Object.fromEntries(
     [20, 30, 50].map((size) => {
       const results = drawRandomPiles(2000, size).map((stock) => ({

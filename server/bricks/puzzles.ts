@@ -28,11 +28,11 @@ interface PuzzlesFile {
 
 /** Returns the albums in the order in which they are played. */
 export function readAlbums(): Album[] {
-  const { rarities, decks } = readData<PuzzlesFile>('puzzles.json')
+  const { rarities, decks: albums } = readData<PuzzlesFile>('puzzles.json')
   let number = 0
-  return decks.map((deck) => ({
-    name: deck.name,
-    puzzles: deck.puzzles.map(({ idea, rarity }) => ({
+  return albums.map(({ name, puzzles }) => ({
+    name,
+    puzzles: puzzles.map(({ idea, rarity }) => ({
       id: stableId(`puzzle/${idea}`),
       number: ++number,
       ideaId: ideaId(idea),

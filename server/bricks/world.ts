@@ -62,8 +62,8 @@ export function personId(username: string): string {
 
 function readWorld(): World {
   const { parts, colours } = readCatalogue()
-  const decks = readAlbums()
-  const puzzleIdeaIds = new Set(decks.flatMap(({ puzzles }) => puzzles.map(({ ideaId }) => ideaId)))
+  const albums = readAlbums()
+  const puzzleIdeaIds = new Set(albums.flatMap(({ puzzles }) => puzzles.map(({ ideaId }) => ideaId)))
   return {
     parts: new Map(parts.map((part) => [part.number, part])),
     colours: new Map(colours.map((colour) => [colour.name, colour])),
@@ -73,6 +73,6 @@ function readWorld(): World {
     people: readPeople(),
     avatars: readAvatars(),
     posts: readPosts(),
-    albums: decks,
+    albums,
   }
 }

@@ -145,7 +145,7 @@ function printAccuracyByConfidence(): void {
 const retakes = { 'from higher up': [1.11, 0], 'slightly rotated': [1, 5] } as const
 
 /** Counts the pieces that get the same first suggestion in a second photo. */
-async function countSameNames(
+async function countSameParts(
   photo: Buffer,
   detected: readonly FoundPiece[],
   [distanceFactor, degrees]: readonly [number, number],
@@ -187,12 +187,12 @@ async function countSameNames(
 async function measure(heading: string, photos: readonly string[]): Promise<void> {
   const totals = zeroCounts()
   printRow(heading, ['pieces', ...Object.values(metrics).map((metric) => metric.title), 'false finds'])
-  const sameNameCounts = Object.keys(retakes).map(() => 0)
+  const samePartCounts = Object.keys(retakes).map(() => 0)
   for (const photo of photos) {
     const content = readFileSync(photo)
     const detected = await recognise(content)
     for (const [i, retake] of Object.values(retakes).entries())
-      sameNameCounts[i]! += await countSameNames(content, detected, retake)
+      samePartCounts[i]! += await countSameParts(content, detected, retake)
     const counts = compare(photo, detected)
     for (const key of Object.keys(totals) as (keyof Counts)[]) totals[key] += counts[key]
     printCounts(photo.split('/').at(-1)!, counts)
@@ -210,7 +210,7 @@ async function measure(heading: string, photos: readonly string[]): Promise<void
   mistakes.clear()
   printAccuracyByConfidence()
   const shares = Object.keys(retakes).map(
-    (name, i) => `${name} ${percent(sameNameCounts[i]!, totals.detected)}`,
+    (name, i) => `${name} ${percent(samePartCounts[i]!, totals.detected)}`,
   )
   console.log(`same part when the photo is taken again: ${shares.join(', ')} (target: 90 %)\n`)
 }

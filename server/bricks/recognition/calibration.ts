@@ -44,19 +44,19 @@ export async function calibrate(
   return { whitePoint, slope, pitch: await measurePitch(scaler, pyramid, pieces, whitePoint, slope) }
 }
 
-type PitchSample = readonly [across: number, down: number, pitch: number]
+type LogPitchSample = readonly [across: number, down: number, logPitch: number]
 
 /**
  * Fits a plane to log(pitch), and once more without outliers. Small slopes are mostly noise and therefore
  * reduced.
  */
-function measureSlope(samples: readonly PitchSample[]): Calibration['slope'] {
+function measureSlope(samples: readonly LogPitchSample[]): Calibration['slope'] {
   let inliers = samples
   let slope: [number, number] = [0, 0]
   for (const _ of [1, 2]) {
     const mean = ([0, 1, 2] as const).map((k) => sum(inliers.map((sample) => sample[k])) / inliers.length)
     const deviations = inliers.map(
-      (sample) => sample.map((value, k) => value - mean[k]!) as unknown as PitchSample,
+      (sample) => sample.map((value, k) => value - mean[k]!) as unknown as LogPitchSample,
     )
     const sumOfProducts = (i: 0 | 1 | 2, k: 0 | 1 | 2) =>
       sum(deviations.map((sample) => sample[i] * sample[k]))
@@ -71,8 +71,8 @@ function measureSlope(samples: readonly PitchSample[]): Calibration['slope'] {
       (yy * xPitch - xy * yPitch) / (xx * yy - xy * xy),
       (xx * yPitch - xy * xPitch) / (xx * yy - xy * xy),
     ]
-    const errors = deviations.map(([across, along, pitch]) =>
-      Math.abs(pitch - logScaleAt([across, along], slope)),
+    const errors = deviations.map(([across, down, logPitch]) =>
+      Math.abs(logPitch - logScaleAt([across, down], slope)),
     )
     const maxError = (2.5 * sum(errors)) / errors.length
     inliers = inliers.filter((_, i) => errors[i]! <= maxError)

@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import type { Classification } from './classify'
-import type { Task } from './worker'
+import type { ClassificationTask } from './worker'
 
 const batchSize = 8 // pieces
 
@@ -19,7 +19,7 @@ export class NamerPool {
     this.#idleWorkers = Array.from({ length: workerCount }, () => new Worker(file, { execArgv: [] }))
   }
 
-  async classify({ pieces, ...photo }: Task): Promise<Classification[]> {
+  async classify({ pieces, ...photo }: ClassificationTask): Promise<Classification[]> {
     const batches: Promise<Classification[]>[] = []
     for (let start = 0; start < pieces.length; start += batchSize)
       batches.push(
@@ -29,7 +29,7 @@ export class NamerPool {
   }
 
   /** `photoPieceCount`: number of pieces in the whole photo. */
-  async #classifyBatch(task: Task, photoPieceCount: number): Promise<Classification[]> {
+  async #classifyBatch(task: ClassificationTask, photoPieceCount: number): Promise<Classification[]> {
     const worker =
       this.#idleWorkers.pop() ??
       (await new Promise<Worker>((start) => this.#queue.push({ photoPieceCount, start })))

@@ -7,7 +7,7 @@ import { loadNetwork } from './networks'
 import { readPixels, type Pixels } from './photo'
 import { calibrate } from './calibration'
 import { buildPyramid } from './image-pyramid'
-import type { Task } from './worker'
+import type { ClassificationTask } from './worker'
 
 const minConfidenceInBox = 0.03 // very low, as the user says that there is a piece
 
@@ -18,7 +18,7 @@ export function createPipeline(workerCount: number): (photo: Uint8Array, box?: B
   const colours = new Map(readCatalogue().colours.map((colour) => [colour.name, colour]))
   let lastDetection: Promise<unknown> = Promise.resolve()
 
-  async function detect(pixels: Pixels, box?: Box): Promise<Task> {
+  async function detect(pixels: Pixels, box?: Box): Promise<ClassificationTask> {
     const [finder, scaler] = await networks
     const pyramid = buildPyramid(pixels)
     let pieces = await detectPieces(finder, pyramid, box ? minConfidenceInBox : minConfidence)
@@ -62,8 +62,10 @@ export function createPipeline(workerCount: number): (photo: Uint8Array, box?: B
     const detection = lastDetection.then(() => detect(pixels, box))
     lastDetection = detection.catch(() => {})
     const task = await detection
-    const names = await namerPool.classify(task)
-    return names.map((name, i) => toFoundPiece(task.pieces[i]!, name, task.pyramid[0]))
+    const classifications = await namerPool.classify(task)
+    return classifications.map((classification, i) =>
+      toFoundPiece(task.pieces[i]!, classification, task.pyramid[0]),
+    )
   }
 }
 

@@ -6,7 +6,7 @@ import type { Calibration } from './calibration'
 import type { ImagePyramid } from './image-pyramid'
 
 /** Pieces of a photo that are to be classified. */
-export interface Task {
+export interface ClassificationTask {
   readonly pyramid: ImagePyramid
   readonly calibration: Calibration
   readonly pieces: readonly Detection[]
@@ -14,7 +14,7 @@ export interface Task {
 
 const namer = await loadNetwork('namer')
 
-parentPort!.on('message', (task: Task) => {
+parentPort!.on('message', (task: ClassificationTask) => {
   void classifyPieces(task)
     .catch((error: Error) => error)
     .then((result) => {
@@ -24,7 +24,11 @@ parentPort!.on('message', (task: Task) => {
     })
 })
 
-async function classifyPieces({ pyramid, calibration, pieces }: Task): Promise<Classification[]> {
+async function classifyPieces({
+  pyramid,
+  calibration,
+  pieces,
+}: ClassificationTask): Promise<Classification[]> {
   const classifications: Classification[] = []
   for (const piece of pieces) classifications.push(await classifyPiece(namer, pyramid, piece, calibration))
   return classifications

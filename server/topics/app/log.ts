@@ -42,14 +42,16 @@ export function removeExpiredLogs({ settings, db, now }: Pick<Services, 'setting
   const oldestAllowed = `{"received":"${new Date(now().getTime() - retentionMs).toISOString()}`
   if (!existsSync(folder)) return
   const userIds = new Set(db.all<{ id: string }>('select id from users').map(({ id }) => id))
-  const namesDeletedUser = (line: string) =>
+  const mentionsDeletedUser = (line: string) =>
     [...line.matchAll(/user_?id":"(\d+)"/gi)].some(([, id]) => !userIds.has(id!))
   for (const name of readdirSync(folder)) {
     if (!/^(?!survey).+\.jsonl$/.test(name)) continue
     const file = join(folder, name)
     const lines = readFileSync(file, 'utf8').trimEnd().split('\n')
     const isReport = name.startsWith('reports')
-    const remaining = lines.filter((line) => line >= oldestAllowed && (isReport || !namesDeletedUser(line)))
+    const remaining = lines.filter(
+      (line) => line >= oldestAllowed && (isReport || !mentionsDeletedUser(line)),
+    )
     if (!remaining.length) rmSync(file)
     else if (remaining.length < lines.length) {
       // If the disk is full, writing fails and the old file stays.

@@ -12,7 +12,7 @@ import { isFeatured, countLikes } from './likes'
 import { matchIdea, partsOf, type IdeaMatch } from './match'
 
 /** The ideas that the user wants to see in the feed. */
-export interface FeedFilter {
+export interface FeedQuery {
   readonly source?: SnBDataSource | null
   /** Minimum share of an idea's parts that the user must have, from 0 to 1. */
   readonly threshold: number
@@ -46,7 +46,7 @@ const sizeFilters: Record<PocketsBuildableSize, (parts: number) => boolean> = {
 /** The ideas that the user has saved or built. Both groups ignore all other filters. */
 const ownIdeaReaders = { saved: favourites, recent: recentlyBuilt }
 
-export async function readFeed(context: Context, filter: FeedFilter, page: PageArguments) {
+export async function readFeed(context: Context, filter: FeedQuery, page: PageArguments) {
   const stock = await stockOf(context, filter.source)
   const matches = findMatches(stock, filter)
   const { edges, ...rest } = isOwnGroup(filter.group)
@@ -63,7 +63,7 @@ export async function readFeed(context: Context, filter: FeedFilter, page: PageA
   }
 }
 
-export async function readGroups(context: Context, filter: FeedFilter): Promise<FeedGroup[]> {
+export async function readGroups(context: Context, filter: FeedQuery): Promise<FeedGroup[]> {
   const stock = await stockOf(context, filter.source)
   return findGroups(context, findMatches(stock, filter), filter.group)
 }
@@ -72,7 +72,7 @@ export async function readGroups(context: Context, filter: FeedFilter): Promise<
  * Returns the ideas that match the filter. Large ones with few missing parts come first. If no idea is
  * buildable, those with the largest share of available parts come first.
  */
-function findMatches(stock: Stock, { source, threshold, size }: FeedFilter): IdeaMatch[] {
+function findMatches(stock: Stock, { source, threshold, size }: FeedQuery): IdeaMatch[] {
   if (threshold < 0 || threshold > 1) throw badInput('The threshold is a share from 0 to 1')
   const matches: IdeaMatch[] = []
   for (const idea of world().ideas.values()) {

@@ -17,7 +17,7 @@ export function findIdea(context: Context, id: string): Idea {
 /** Also accepts the id of a puzzle, which differs from the id of the idea that solves it. */
 export function findIdeaOrPuzzle(context: Context, id: string): Idea {
   const puzzle = world()
-    .albums.flatMap((deck) => deck.puzzles)
+    .albums.flatMap(({ puzzles }) => puzzles)
     .find((puzzle) => puzzle.id === id)
   return findIdea(context, puzzle?.ideaId ?? id)
 }

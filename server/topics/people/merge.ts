@@ -1,6 +1,6 @@
 import type { LanguageCode } from '../../language'
 import type { Database } from '../../store/database'
-import { mergePiles } from '../scans/pile'
+import { mergeQuickPlayScans } from '../scans/quick-play'
 import { unlinkBlockedUsers } from './blocks'
 import { type Profile, readProfile } from './profile'
 
@@ -47,7 +47,7 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
     if (!oldProfile.has_own_name)
       db.run('insert into old_names (name, user_id) values (?, ?)', oldProfile.username, to)
     completeProfile(db, to, oldProfile)
-    return mergePiles(db, to, language)
+    return mergeQuickPlayScans(db, to, language)
   })
 }
 

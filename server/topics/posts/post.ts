@@ -32,14 +32,14 @@ const commonParameters = ({ now, settings, userId = '' }: PostViewer) =>
   [userId, new Date(now().getTime() - settings.reviewTimeMs).toISOString(), now().toISOString()] as const
 
 /** Posts with a time in the future, from before the clock was set back, count as approved. */
-const isUnderReview = `status = 'PENDING' and posted_at > ?2 and posted_at <= ?3`
+const isUnderReviewSql = `status = 'PENDING' and posted_at > ?2 and posted_at <= ?3`
 
 const postColumns = `id, author_id author, idea_id ideaId, picture, posted_at postedAt,
-  iif(status = 'PENDING' and not (${isUnderReview}), 'APPROVED', status) status`
+  iif(status = 'PENDING' and not (${isUnderReviewSql}), 'APPROVED', status) status`
 
 /** Posts that the user `?1` doesn't see. Only few are hidden, so this is faster than selecting the others. */
 const hiddenPostsSql = `
-  select id from posts where ${isUnderReview} and author_id <> ?1
+  select id from posts where ${isUnderReviewSql} and author_id <> ?1
   union all select id from posts where status not in ('APPROVED', 'PENDING')
   union all select post_id from reports where user_id = ?1
   union all select id from posts where author_id in (${hiddenUsersSql})`

@@ -36,7 +36,7 @@ export const puzzles: Topic = {
     Query: {
       rbr_stavlin_puzzles_feed: async (_root, { data_source }, context) => {
         const { pictures, origin } = context
-        const { deck, next, ...counts } = await dealCards(context, data_source)
+        const { deck, nextDeck, ...counts } = await dealCards(context, data_source)
         const withBack = async (card: PuzzleWithSolution) => {
           const { active, inactive } = card.puzzle.back
           const sized = await Promise.all(
@@ -44,14 +44,14 @@ export const puzzles: Topic = {
           )
           return { puzzle: card, puzzle_back: { active_img: sized[0]!.url, inactive_img: sized[1]!.url } }
         }
-        return { ...counts, puzzles: deck.map(withBack), next_page_puzzles: next.map(withBack) }
+        return { ...counts, puzzles: deck.map(withBack), next_page_puzzles: nextDeck.map(withBack) }
       },
       rbr_puzzle: (_root, { puzzle_id }, context) =>
         withSolutions(context, [findPuzzle(puzzle_id).puzzle])[0]!,
       puzzle: (_root, { id }, context) => withSolutions(context, [findPuzzle(id).puzzle])[0]!,
       rbr_puzzle_collection: (_root, { puzzle_id }, context) => {
-        const { deck } = findPuzzle(puzzle_id)
-        return { name: deck.name, puzzles: withSolutions(context, deck.puzzles) }
+        const { album } = findPuzzle(puzzle_id)
+        return { name: album.name, puzzles: withSolutions(context, album.puzzles) }
       },
       rbr_puzzle_collections: (_root, { user_id, ...args }, context) => {
         const user = findVisibleUser(context, user_id, null) ?? ''

@@ -14,13 +14,13 @@ export interface PuzzleWithSolution {
 }
 
 /** Number of cards that the user plays at the same time. */
-const handSize = 4
+const deckSize = 4
 const notStarted = 'not_started'
 
-export function findPuzzle(id: string): { puzzle: Puzzle; deck: Album } {
-  for (const deck of world().albums) {
-    const puzzle = deck.puzzles.find((puzzle) => puzzle.id === id)
-    if (puzzle) return { puzzle, deck }
+export function findPuzzle(id: string): { puzzle: Puzzle; album: Album } {
+  for (const album of world().albums) {
+    const puzzle = album.puzzles.find((puzzle) => puzzle.id === id)
+    if (puzzle) return { puzzle, album }
   }
   throw notFound('This puzzle')
 }
@@ -58,7 +58,7 @@ export async function dealCards(context: Context, source: SnBDataSource) {
   const scannedAt = lastScanAt(context, source)
   const isSolvedWithThisPile = (card: PuzzleWithSolution) =>
     isSolved(card) && (card.solution!.solved_at ?? '') > scannedAt
-  const isBegun = (card: PuzzleWithSolution) =>
+  const isStarted = (card: PuzzleWithSolution) =>
     !isSolved(card) && (card.solution?.progress ?? notStarted) !== notStarted
   const cards = withSolutions(
     context,
@@ -70,20 +70,20 @@ export async function dealCards(context: Context, source: SnBDataSource) {
     .sort((a, b) => (a.solution!.solved_at! < b.solution!.solved_at! ? -1 : 1))
   const dealt = [
     ...solvedWithThisPile,
-    ...unsolved.filter(isBegun),
-    ...unsolved.filter((card) => !isBegun(card)),
+    ...unsolved.filter(isStarted),
+    ...unsolved.filter((card) => !isStarted(card)),
   ]
-  const handStart = solvedWithThisPile.length - (solvedWithThisPile.length % handSize)
-  const dealHand = (start: number) =>
-    dealt.slice(start, start + handSize).sort((a, b) => a.puzzle.number - b.puzzle.number)
+  const deckStart = solvedWithThisPile.length - (solvedWithThisPile.length % deckSize)
+  const deckFrom = (start: number) =>
+    dealt.slice(start, start + deckSize).sort((a, b) => a.puzzle.number - b.puzzle.number)
   return {
     total_count: cards.length,
     unsolved_count: unsolved.length,
     is_onboarding_completed: [...solutionsOf(context.db, context.userId).values()].some(
       ({ progress }) => progress === 'solved',
     ),
-    deck: unsolved.length ? dealHand(handStart) : [],
-    next: dealHand(handStart + handSize),
+    deck: unsolved.length ? deckFrom(deckStart) : [],
+    nextDeck: deckFrom(deckStart + deckSize),
   }
 }
 

@@ -20,9 +20,9 @@ import {
 import { lessonRoute } from './lesson'
 
 const width = 327
-const decks = world().albums
-const [firstDeck, secondDeck] = [decks[0]!.puzzles, decks[1]!.puzzles]
-const partsFor = (puzzles: typeof firstDeck) =>
+const albums = world().albums
+const [firstAlbum, secondAlbum] = [albums[0]!.puzzles, albums[1]!.puzzles]
+const partsFor = (puzzles: typeof firstAlbum) =>
   puzzles.flatMap(({ ideaId }) =>
     world()
       .ideas.get(ideaId)!
@@ -62,37 +62,37 @@ test('a pile leads to the puzzles that it is enough for, deck by deck', async ()
   const client = await server.signIn()
   expect(await feedOf(client, 'CURRENT')).toMatchObject({ total_count: 0, unsolved_count: 0, ids: [] })
 
-  await scan(client, partsFor([...firstDeck, ...secondDeck]))
+  await scan(client, partsFor([...firstAlbum, ...secondAlbum]))
   const draft = await feedOf(client, 'DRAFT')
-  expect(draft.total_count).toBeGreaterThanOrEqual(firstDeck.length + secondDeck.length)
+  expect(draft.total_count).toBeGreaterThanOrEqual(firstAlbum.length + secondAlbum.length)
   expect((await feedOf(client, 'CURRENT')).total_count).toBe(0)
   await client.request(UseScanDraft, { scan_type: 'CURRENT' })
   const start = await feedOf(client, 'CURRENT')
-  expect(start.ids).toEqual(firstDeck.map(({ id }) => id))
-  expect(start.next_page_puzzles).toHaveLength(secondDeck.length)
+  expect(start.ids).toEqual(firstAlbum.map(({ id }) => id))
+  expect(start.next_page_puzzles).toHaveLength(secondAlbum.length)
   expect(start.is_onboarding_completed).toBe(false)
   for (const { puzzle_back } of start.puzzles as { puzzle_back: { active_img: string } }[])
     expect((await fetch(puzzle_back.active_img)).status).toBe(200)
 
-  for (const { id } of firstDeck)
+  for (const { id } of firstAlbum)
     await client.request(SavePuzzleSolution, { puzzleId: id, progress: 'SOLVED', width })
   const next = await feedOf(client, 'CURRENT')
   expect(next).toMatchObject({
     total_count: start.total_count,
-    unsolved_count: start.unsolved_count - firstDeck.length,
+    unsolved_count: start.unsolved_count - firstAlbum.length,
     is_onboarding_completed: true,
-    ids: secondDeck.map(({ id }) => id),
+    ids: secondAlbum.map(({ id }) => id),
   })
 })
 
 test('a started puzzle comes first if the pile has its bricks, and otherwise does not delay others', async () => {
   const client = await server.signIn()
-  const begunPuzzle = secondDeck[1]!.id
+  const begunPuzzle = secondAlbum[1]!.id
   await client.request(SavePuzzleSolution, { puzzleId: begunPuzzle, progress: 'SOLVING', width })
-  const { ids } = await deal(client, partsFor([firstDeck[0]!]))
-  expect(ids).toContain(firstDeck[0]!.id)
+  const { ids } = await deal(client, partsFor([firstAlbum[0]!]))
+  expect(ids).toContain(firstAlbum[0]!.id)
   expect(ids).not.toContain(begunPuzzle)
-  expect((await deal(client, partsFor([...firstDeck, ...secondDeck]))).ids).toContain(begunPuzzle)
+  expect((await deal(client, partsFor([...firstAlbum, ...secondAlbum]))).ids).toContain(begunPuzzle)
   const { rbr_puzzle } = await client.request(GetPuzzle, { id: begunPuzzle, width })
   expect(rbr_puzzle!.solution!.progress).toBe('solving')
 })
@@ -101,11 +101,11 @@ test('four cards are dealt at a time, only complete ones, and a new scan starts 
   const client = await server.signIn()
   const solve = (puzzleId: string) =>
     client.request(SavePuzzleSolution, { puzzleId, progress: 'SOLVED', width })
-  const partsOfFirst = partsFor([firstDeck[0]!])
-  expect((await deal(client, partsOfFirst.slice(1))).ids).not.toContain(firstDeck[0]!.id)
+  const partsOfFirst = partsFor([firstAlbum[0]!])
+  expect((await deal(client, partsOfFirst.slice(1))).ids).not.toContain(firstAlbum[0]!.id)
 
   // The four cards can come from different collections.
-  const pile = partsFor([firstDeck[0]!, secondDeck[0]!, ...decks[2]!.puzzles])
+  const pile = partsFor([firstAlbum[0]!, secondAlbum[0]!, ...albums[2]!.puzzles])
   const dealt = await deal(client, pile)
   expect(dealt.ids).toHaveLength(4)
   expect(dealt.next_page_puzzles!.length).toBeGreaterThan(0)
@@ -118,7 +118,7 @@ test('four cards are dealt at a time, only complete ones, and a new scan starts 
 
 test('saving a solution only changes the given fields, and the id alone removes the photo', async () => {
   const client = await server.signIn()
-  const puzzleId = firstDeck[0]!.id
+  const puzzleId = firstAlbum[0]!.id
   const save = async (changes: object) =>
     (await client.request(SavePuzzleSolution, { puzzleId, width, ...changes })).update_puzzle_solution!
       .puzzle!.solution!
@@ -149,26 +149,31 @@ test('albums contain solved puzzles, and mark new ones until the user has looked
   const client = await server.signIn()
   const reader = await server.signIn()
   const userId = ((await client.sendQuery('{ user { id } }')).data as { user: { id: string } }).user.id
-  const albums = async (viewer: TestClient) =>
+  const readAlbums = async (viewer: TestClient) =>
     (await viewer.request(GetPuzzleCollections, { first: 16, after: '', userId, width }))
       .rbr_puzzle_collections!
-  expect(await albums(client)).toMatchObject({
+  expect(await readAlbums(client)).toMatchObject({
     totalCount: 0,
     total_solved_puzzles: 0,
     has_unviewed_cards: false,
   })
-  await client.request(SavePuzzleSolution, { puzzleId: secondDeck[0]!.id, progress: 'SOLVED', image, width })
-  const found = await albums(client)
+  await client.request(SavePuzzleSolution, { puzzleId: secondAlbum[0]!.id, progress: 'SOLVED', image, width })
+  const found = await readAlbums(client)
   expect(found).toMatchObject({ totalCount: 1, total_solved_puzzles: 1, has_unviewed_cards: true })
-  expect(found.collections![0]).toMatchObject({ name: decks[1]!.name })
-  expect(found.collections![0]!.puzzles).toHaveLength(secondDeck.length)
+  expect(found.collections![0]).toMatchObject({ name: albums[1]!.name })
+  expect(found.collections![0]!.puzzles).toHaveLength(secondAlbum.length)
   await client.request(ViewPuzzleSolutions, {})
-  expect((await albums(client)).has_unviewed_cards).toBe(false)
+  expect((await readAlbums(client)).has_unviewed_cards).toBe(false)
 
   // Other users see which puzzles are solved, but not the photos.
-  await client.request(SavePuzzleSolution, { puzzleId: secondDeck[1]!.id, progress: 'SOLVING', image, width })
+  await client.request(SavePuzzleSolution, {
+    puzzleId: secondAlbum[1]!.id,
+    progress: 'SOLVING',
+    image,
+    width,
+  })
   const readAsOther = async () => {
-    const { collections, ...counts } = await albums(reader)
+    const { collections, ...counts } = await readAlbums(reader)
     expect(counts).toMatchObject({ total_solved_puzzles: 1, has_unviewed_cards: false })
     return collections![0]!.puzzles!.slice(0, 2).map((puzzle) => puzzle!.solution!)
   }
@@ -176,7 +181,7 @@ test('albums contain solved puzzles, and mark new ones until the user has looked
     { progress: 'solved', media: null },
     { progress: 'not_started' },
   ])
-  expect((await albums(client)).collections![0]!.puzzles![0]!.solution!.media).not.toBeNull()
+  expect((await readAlbums(client)).collections![0]!.puzzles![0]!.solution!.media).not.toBeNull()
 })
 
 test('the first puzzle is explained with its own bricks, but without its outline, which is a hint', async () => {
@@ -190,7 +195,7 @@ test('the first puzzle is explained with its own bricks, but without its outline
     })
     return new Map(await Promise.all(pictures))
   }
-  const [one, other] = [await lessonOf(firstDeck[0]!.id), await lessonOf(firstDeck[2]!.id)]
+  const [one, other] = [await lessonOf(firstAlbum[0]!.id), await lessonOf(firstAlbum[2]!.id)]
   expect([...one.keys()]).toEqual([2, 3, 4, 5, 6])
   expect([...one.keys()].filter((step) => one.get(step) === other.get(step))).toEqual([4, 6])
   expect((await fetch(`${server.url}/puzzles/none/lesson/2.webp`)).status).toBe(404)
@@ -201,7 +206,7 @@ test('a lesson picture does not wait for all those that another client requests'
     const httpRequest = new HttpRequest('GET', server.url, new Headers(), address)
     return lessonRoute.handle(httpRequest, server.services, { id, step: `${step}.webp` })
   }
-  const ids = decks.flatMap(({ puzzles }) => puzzles.map(({ id }) => id)).slice(-60)
+  const ids = albums.flatMap(({ puzzles }) => puzzles.map(({ id }) => id)).slice(-60)
   let drawn = 0
   const flood = ids.map((id) => request('1.2.3.4', id, 3).then(() => drawn++))
   expect((await request('5.6.7.8', ids.at(-1)!, 3))!.status).toBe(200)

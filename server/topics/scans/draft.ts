@@ -5,7 +5,7 @@ import { badInput } from '../../graphql/errors'
 import { type StoredPhoto, readUploadedPhoto } from '../../media/pictures'
 import { validateName, validateNumber } from './validation'
 import { addPiece } from './pieces'
-import { nextPocketNumber, replacePile } from './pile'
+import { nextPocketNumber, replaceQuickPlayScan } from './quick-play'
 import { findOwnScan, recountParts, scansOf, type ScanRow } from './scan'
 
 /** Recognises the parts in a photo and saves both as the phone's only draft. */
@@ -105,8 +105,8 @@ export async function commitDraft(context: Context, options: CommitOptions): Pro
   const number = validateNumber(options.number ?? nextPocketNumber(db, userId))
   const name = validateName(options.name ?? '')
   const replaced = db.transaction(() => {
-    const piles = options.kind === 'current' ? scansOf(context, 'current') : []
-    const results = piles.map((old) => ({ photo: old.photo, pocket: replacePile(context, old) }))
+    const oldScans = options.kind === 'current' ? scansOf(context, 'current') : []
+    const results = oldScans.map((old) => ({ photo: old.photo, pocket: replaceQuickPlayScan(context, old) }))
     db.run(
       'update scans set kind = ?, number = ?, name = ?, kept_at = ? where id = ?',
       options.kind,

@@ -13,7 +13,7 @@ const maxIdLength = 100
  * Maximum number of pieces in a scan, more than any photo shows. Reading more at once would block other
  * requests.
  */
-const maxPieces = 5000
+const maxPiecesPerScan = 5000
 
 interface ScanChange {
   readonly name?: string | null
@@ -74,13 +74,13 @@ export async function addPieceInBox(
   context: Context,
   scanId: string,
   input: PomScanPartBboxInput,
-  partId: string = randomUUID(),
+  pieceId: string = randomUUID(),
 ): Promise<Piece | undefined> {
   const { db, pictures, recogniser, limits } = context
-  if (partId.length > maxIdLength) throw badInput('The id of the part is too long')
+  if (pieceId.length > maxIdLength) throw badInput('The id of the part is too long')
   const box = clampBox(input)
   const scan = findOwnScan(context, scanId)
-  if (scan.all_parts >= maxPieces) throw badInput('The scan has too many parts')
+  if (scan.all_parts >= maxPiecesPerScan) throw badInput('The scan has too many parts')
   limits.limitBoxes(context)
   const piece = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context)
   // Throws if the scan was deleted or handed over during the recognition.
@@ -89,19 +89,19 @@ export async function addPieceInBox(
     const replaced = db.get<{ position: number }>(
       'select position from scan_parts where scan_id = ? and id = ?',
       scanId,
-      partId,
+      pieceId,
     )
     const position = replaced?.position ?? scan.all_parts
-    addPiece(db, scanId, partId, position, piece, photoSizeOf(scan))
+    addPiece(db, scanId, pieceId, position, piece, photoSizeOf(scan))
     recountParts(db, scanId)
   })
-  return readPieces(db, 'scan_id = ? and scan_parts.id = ?', scanId, partId)[0]
+  return readPieces(db, 'scan_id = ? and scan_parts.id = ?', scanId, pieceId)[0]
 }
 
-export function deletePiece(context: Context, scanId: string, partId: string): void {
+export function deletePiece(context: Context, scanId: string, pieceId: string): void {
   findOwnScan(context, scanId)
   context.db.transaction(() => {
-    context.db.run('delete from scan_parts where scan_id = ? and id = ?', scanId, partId)
+    context.db.run('delete from scan_parts where scan_id = ? and id = ?', scanId, pieceId)
     recountParts(context.db, scanId)
   })
 }

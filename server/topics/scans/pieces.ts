@@ -49,7 +49,7 @@ export function readPieces(db: Database, condition: string, ...values: SqlValue[
 }
 
 /** A response with more pieces would exceed the size limit and be rejected anyway. */
-const maxPieces = 10_000
+const maxPiecesPerResponse = 10_000
 
 /** Does the same as `readPieces` for any number of scans, without blocking other requests. */
 export async function readAllPieces(
@@ -63,7 +63,7 @@ export async function readAllPieces(
     const isInBatch = 'scan_id in (select value from json_each(?))'
     for (const piece of readPieces(context.db, `${isInBatch} and ${condition}`, ids, ...values))
       pieces.push(piece)
-    if (pieces.length > maxPieces) break
+    if (pieces.length > maxPiecesPerResponse) break
   }
   return pieces
 }

@@ -1,7 +1,7 @@
 import { world, type Colour } from '../../bricks/world'
 
 /** Colour numbers in the part lists of other websites, by the name of the colour. */
-export const partsServiceColours: Record<string, number> = {
+export const colourNumbers: Record<string, number> = {
   White: 15,
   Black: 0,
   'Light Bluish Gray': 71,

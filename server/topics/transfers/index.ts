@@ -3,7 +3,7 @@ import type { Route } from '../../http/router'
 import { TimeSlicedTask } from '../../time-sliced-task'
 import { toApiScan } from '../scans/scan'
 import type { Topic } from '../topic'
-import { layouts, PartList, type ExportedPart } from './part-list'
+import { layouts, PartList, type ExportedPiece } from './part-list'
 import { acceptTransfer, cancelTransfer, findOfferedScans, offerScans, findPreviewId } from './transfer'
 
 const nonPartNumbers = ['not_part', 'other_part', 'trash_bbox']
@@ -24,7 +24,7 @@ const partListRoute: Route = {
       while (task.isSliceOver) await task.nextSlice()
       if (!db.get('select 1 from scans where id = ? and user_id = ?', id, user))
         throw new HttpError(404, 'NOT_FOUND', 'This scan does not exist')
-      const pieces = db.all<ExportedPart>(
+      const pieces = db.all<ExportedPiece>(
         `select scans.number scan_number, scans.name scan_name, scans.created_at scan_date,
            part_num, color, color_name, is_transparent
          from scans join scan_parts on scan_id = scans.id

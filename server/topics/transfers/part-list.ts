@@ -1,7 +1,7 @@
 import { world } from '../../bricks/world'
-import { findNearestColour, partsServiceColours } from './colours'
+import { findNearestColour, colourNumbers } from './colours'
 
-export interface ExportedPart {
+export interface ExportedPiece {
   readonly scan_number: number
   readonly scan_name: string
   readonly scan_date: string
@@ -21,7 +21,7 @@ const anyColourNumber = 9999
 interface Layout {
   readonly fileName: string
   readonly header: string
-  readonly toRow: (piece: ExportedPart) => readonly Cell[]
+  readonly toRow: (piece: ExportedPiece) => readonly Cell[]
 }
 
 /** Formats of the part list, by their name in the address. */
@@ -46,7 +46,7 @@ export const layouts: Readonly<Record<string, Layout>> = {
   rebrickable: {
     fileName: 'vurorevizi-to-rebrickable-parts.csv',
     header: 'Part,Color,Quantity',
-    toRow: (piece) => [piece.part_num, partsServiceColours[colourOf(piece)] ?? anyColourNumber],
+    toRow: (piece) => [piece.part_num, colourNumbers[colourOf(piece)] ?? anyColourNumber],
   },
 }
 
@@ -56,7 +56,7 @@ export class PartList {
 
   constructor(private readonly layout: Layout) {}
 
-  add(piece: ExportedPart): void {
+  add(piece: ExportedPiece): void {
     const row = this.layout.toRow(piece).map(toCsvCell).join(',')
     this.#rows.set(row, (this.#rows.get(row) ?? 0) + 1)
   }
@@ -67,7 +67,7 @@ export class PartList {
   }
 }
 
-function colourOf({ color, color_name, is_transparent }: ExportedPart): string {
+function colourOf({ color, color_name, is_transparent }: ExportedPiece): string {
   return findNearestColour(color, color_name, !!is_transparent).name
 }
 

@@ -9,9 +9,9 @@ import type { ScanRow } from './scan'
  * scan, its user may still be building from it, so it becomes a pocket. Returns the number of that pocket, or
  * null if the scan was deleted.
  */
-export function replacePile({ db, account, language }: Context, pile: ScanRow): number | null {
-  if (pile.account_id !== account && !pile.is_demo) return moveToPocket(db, pile, language)
-  db.run('delete from scans where id = ?', pile.id)
+export function replaceQuickPlayScan({ db, account, language }: Context, old: ScanRow): number | null {
+  if (old.account_id !== account && !old.is_demo) return moveToPocket(db, old, language)
+  db.run('delete from scans where id = ?', old.id)
   return null
 }
 
@@ -19,14 +19,14 @@ export function replacePile({ db, account, language }: Context, pile: ScanRow): 
  * Called after two users were merged. If both had a quick-play scan, the older one becomes a pocket. A scan of
  * the demo photo is deleted instead. Returns the number of the new pocket, or null if there is none.
  */
-export function mergePiles(db: Database, userId: string, language: LanguageCode): number | null {
-  const [, extraPile] = db.all<ScanRow>(
+export function mergeQuickPlayScans(db: Database, userId: string, language: LanguageCode): number | null {
+  const [, olderScan] = db.all<ScanRow>(
     "select * from scans where user_id = ? and kind = 'current' order by is_demo, rowid desc",
     userId,
   )
-  if (!extraPile) return null
-  if (!extraPile.is_demo) return moveToPocket(db, extraPile, language)
-  db.run('delete from scans where id = ?', extraPile.id)
+  if (!olderScan) return null
+  if (!olderScan.is_demo) return moveToPocket(db, olderScan, language)
+  db.run('delete from scans where id = ?', olderScan.id)
   return null
 }
 
