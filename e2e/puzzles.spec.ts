@@ -1,4 +1,4 @@
-import { expect, test } from './app'
+import { type App, expect, test } from './app'
 import { cameraOver } from './camera'
 import { GetPuzzlesFeed, SavePuzzleSolution } from '../src/features/puzzles/operations.generated'
 
@@ -90,26 +90,53 @@ test('a puzzle that no longer exists says so and leads back, even when a photo i
   await expect(app.heading('No puzzles for now')).toBeVisible()
 })
 
-test('a puzzle solved on the user’s other phone is turned over here when they look again', async ({
-  app,
-}) => {
+/** Opens the app with a pile. Returns a function that solves a puzzle for it on the user's other phone. */
+async function openWithPuzzles(app: App): Promise<(index: number) => Promise<unknown>> {
   await app.open()
   await app.seedPile('04')
   const { rbr_stavlin_puzzles_feed: feed } = await app.request(GetPuzzlesFeed, {
     dataSource: 'CURRENT',
     width: 327,
   })
-  const [first, second] = feed!.puzzles!
-  const solve = (card: typeof first) =>
-    app.request(SavePuzzleSolution, { puzzleId: card!.puzzle!.id!, progress: 'SOLVED', width: 327 })
+  return (index) => {
+    const puzzleId = feed!.puzzles![index]!.puzzle!.id!
+    return app.request(SavePuzzleSolution, { puzzleId, progress: 'SOLVED', width: 327 })
+  }
+}
+
+test('a puzzle solved on the user’s other phone is turned over here when they look again', async ({
+  app,
+}) => {
+  const solveElsewhere = await openWithPuzzles(app)
   const solved = app.visiblePage.getByTestId('pzlFeedPuzzleFace')
 
-  await solve(first)
+  await solveElsewhere(0)
   await app.reload()
   await app.selectTab('Puzzles')
   await expect(solved).toHaveCount(1)
-  await solve(second)
+  await solveElsewhere(1)
   await app.selectTab('Feed')
   await app.selectTab('Puzzles')
   await expect(solved).toHaveCount(2)
+})
+
+test('the dot for newly solved puzzles disappears whenever the user sees them', async ({ app }) => {
+  const solveElsewhere = await openWithPuzzles(app)
+  const dot = app.visiblePage.getByTestId('myProfileSwitcherPuzzleDotNotification')
+  const puzzles = app.visiblePage.getByTestId('pzlCollectionItemSolved')
+
+  await solveElsewhere(0)
+  await app.reload()
+  await app.selectTab('Profile')
+  await expect(dot).toBeVisible()
+  await app.visiblePage.getByTestId('userProfileSwitcherPuzzlesKey').tap()
+  await expect(puzzles).toHaveCount(1)
+  await expect(dot).toHaveCount(0)
+
+  await app.selectTab('Feed')
+  await solveElsewhere(1)
+  await app.selectTab('Profile')
+  await expect(puzzles).toHaveCount(2)
+  await app.waitForNetworkIdle()
+  await expect(dot).toHaveCount(0)
 })

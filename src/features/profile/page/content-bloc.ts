@@ -79,7 +79,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
 
   /** Called when the user's solved puzzles are visible. Removes the dot that marks new ones. */
   async markPuzzlesViewed(): Promise<void> {
-    if (!this.isOwn || !this.state.data?.hasNewPuzzles) return
+    if (!this.isOwn) return
     this.updateData({ hasNewPuzzles: false })
     this.services.profile.setHasNewPuzzles(false)
     // If this request fails, the dot appears again the next time.

@@ -11,10 +11,12 @@ import emptyStyles from './empty-content.module.css'
 export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
   const t = useText()
   const isLoaded = useStateOf(content.albums, ({ status }) => status === 'success')
-  // The albums must load first, because their response tells which puzzles are new.
+  // Can become true while the albums are visible, if the user has solved a puzzle on another device.
+  const hasNewPuzzles = useStateOf(content, ({ data }) => data?.hasNewPuzzles)
   useEffect(() => {
-    if (isLoaded) void content.markPuzzlesViewed()
-  }, [content, isLoaded])
+    // Loads the albums first: after `markPuzzlesViewed`, their response no longer marks puzzles as new.
+    if (isLoaded && hasNewPuzzles) void content.markPuzzlesViewed()
+  }, [content, isLoaded, hasNewPuzzles])
   const { isOwn } = content
   const renderAlbum = useCallback(
     (album: PuzzleCollection) => <PuzzleAlbumRow album={album} isOwn={isOwn} />,
