@@ -30,8 +30,8 @@ export function useBuildPhoto(instructions: InstructionsBloc, ownPhoto: OwnPhoto
     analytics.photoShared(state)
     const { craft, link } = posted
     const { api, events } = ownPhoto.services
-    const photo = () => fetchPostPhoto(api, craft.id)
-    void openPictureShareSheet({ photo, events, title: ideaName, ideaImageUrl, link })
+    const loadPhoto = () => fetchPostPhoto(api, craft.id)
+    void openPictureShareSheet({ loadPhoto, events, title: ideaName, ideaImageUrl, link })
   }
   return { imageUrl: posted?.craft.imageUrl ?? '', onTap }
 }

@@ -61,7 +61,7 @@ export function PostedPhoto({ link, photo, ideaName, ideaImageUrl, onRetake, onD
     setSharingStory(false)
   }
   const share = () => {
-    const build = { photo: async () => photo, title: ideaName, ideaImageUrl }
+    const build = { loadPhoto: async () => photo, title: ideaName, ideaImageUrl }
     void openPictureShareSheet({ ...build, link, picture: picture ?? undefined })
   }
   const retake = async () => {

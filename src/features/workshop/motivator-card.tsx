@@ -26,12 +26,12 @@ const builds = [
   { picture: turtle, colour: '#8159d1' },
 ]
 
-interface MotivatorCardProps {
+interface CardProps {
   onTap: () => void
 }
 
 /** Shows examples of builds, and starts a demo scan for users without bricks at hand. */
-export function DemoCard({ onTap }: MotivatorCardProps) {
+export function DemoCard({ onTap }: CardProps) {
   return (
     <MotivatorCard text="Hundreds of builds await.  " callToAction="Try a demo scan >" onTap={onTap}>
       <Builds />
@@ -40,7 +40,7 @@ export function DemoCard({ onTap }: MotivatorCardProps) {
 }
 
 /** Shows what users can build from the parts of their sets. */
-export function SetsCard({ onTap }: MotivatorCardProps) {
+export function SetsCard({ onTap }: CardProps) {
   return (
     <MotivatorCard text="Rebuild your sets " callToAction="into something new >" onTap={onTap}>
       <Builds isPlain />
@@ -49,7 +49,7 @@ export function SetsCard({ onTap }: MotivatorCardProps) {
 }
 
 /** Opens the introduction to pockets. */
-export function PocketsCard({ onTap }: MotivatorCardProps) {
+export function PocketsCard({ onTap }: CardProps) {
   return (
     <MotivatorCard text="Build big. Use every brick. " callToAction="Learn about pockets >" onTap={onTap}>
       <span className={styles.bags}>
@@ -61,14 +61,14 @@ export function PocketsCard({ onTap }: MotivatorCardProps) {
   )
 }
 
-interface CardProps extends MotivatorCardProps {
+interface MotivatorCardProps extends CardProps {
   text: Text
   /** End of the sentence, in orange. */
   callToAction: Text
   children: ReactNode
 }
 
-function MotivatorCard({ text, callToAction, onTap, children }: CardProps) {
+function MotivatorCard({ text, callToAction, onTap, children }: MotivatorCardProps) {
   const t = useText()
 
   return (

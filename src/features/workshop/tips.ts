@@ -9,10 +9,10 @@ const largeCollection = { bricks: 500, pockets: 3 }
 
 /** Returns the mode to suggest on the page of `mode`; null if there is none. */
 export function nextMode(mode: ScanMode, data: UserPartsInfo): ScanMode | null {
-  const [single, collection, multiscan] = scanModes.map((mode) => hasParts(data, mode))
-  if (!single || multiscan) return null
-  if (mode === 'single' && !collection) return 'collection'
-  return mode === 'collection' && collection ? 'multiscan' : null
+  const [hasScan, hasSets, hasPockets] = scanModes.map((source) => hasParts(data, source))
+  if (!hasScan || hasPockets) return null
+  if (mode === 'single' && !hasSets) return 'collection'
+  return mode === 'collection' && hasSets ? 'multiscan' : null
 }
 
 /** Returns which tip to show below the parts of a mode; null if there is none. */
@@ -21,7 +21,7 @@ export function tipFor(mode: ScanMode, data: UserPartsInfo): 'ideas' | 'leaderbo
   if (mode === 'single') return data.single.brickCount >= minBricksForIdeas ? 'ideas' : null
   const { brickCount, itemCount } = data.multiscan
   const hasLargeCollection = brickCount >= largeCollection.bricks || itemCount >= largeCollection.pockets
-  if (scanModes.every((mode) => hasParts(data, mode)))
+  if (scanModes.every((source) => hasParts(data, source)))
     return mode === 'collection' || hasLargeCollection ? 'ideas' : null
   return mode === 'multiscan' && !hasLargeCollection ? 'leaderboard' : null
 }

@@ -76,7 +76,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
 
   scanTapped(mode: 'single' | 'multiscan'): void {
     const name = mode === 'single' ? 'quick_play_scan_tapped' : 'pockets_scan_tapped'
-    this.#log(name, { state: this.#stateOf(mode) })
+    this.#log(name, { state: this.#analyticsStateOf(mode) })
   }
 
   addSetsTapped(): void {
@@ -134,11 +134,11 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
       collection: 'set_workshop_shown',
       multiscan: 'pockets_workshop_shown',
     }
-    const state = this.state.showsPromo ? 'pockets_promo' : this.#stateOf(mode)
+    const state = this.state.showsPromo ? 'pockets_promo' : this.#analyticsStateOf(mode)
     this.#log(names[mode], { state, ...this.#counts(mode) })
   }
 
-  #stateOf(mode: ScanMode): string {
+  #analyticsStateOf(mode: ScanMode): string {
     const filled = { single: 'with_scan', collection: 'with_sets', multiscan: 'with_pockets' }
     return hasParts(this.services.userParts.state.data, mode) ? filled[mode] : 'empty'
   }

@@ -17,8 +17,8 @@ export function sharePost(
   const t = getText()
   const link = webUrl(config, 'posts', id)
   if (author?.isCurrentUser) {
-    const photo = () => fetchPostPhoto(api, id)
-    const build = { photo, events, title: idea.name, ideaImageUrl: idea.imageUrl }
+    const loadPhoto = () => fetchPostPhoto(api, id)
+    const build = { loadPhoto, events, title: idea.name, ideaImageUrl: idea.imageUrl }
     // Other users can open the link only after the post is approved.
     void openPictureShareSheet({ ...build, link: reviewStatus === 'APPROVED' ? link : null })
     return

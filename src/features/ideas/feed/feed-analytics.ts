@@ -9,7 +9,7 @@ import { matchThresholds } from '../filters/filters'
 import { ideaProperties } from '../idea-properties'
 import type { IdeasFeedBloc } from './feed-bloc'
 
-const sources: Record<ScanMode, AnalyticsSource> = {
+const analyticsSources: Record<ScanMode, AnalyticsSource> = {
   single: 'quick_play_ideas_feed',
   collection: 'sets_ideas_feed',
   multiscan: 'pockets_ideas_feed',
@@ -98,7 +98,7 @@ export class FeedAnalytics {
     const { source } = this.feed.state
     if (!this.#ideasCount) return 'without_parts_ideas_feed'
     if (this.services.userParts.state.data.isDemo) return 'demo'
-    return source ? sources[source] : 'without_parts_ideas_feed'
+    return source ? analyticsSources[source] : 'without_parts_ideas_feed'
   }
 
   get #ideasCount(): number {

@@ -64,7 +64,7 @@ async function openFeed({
     events,
     server,
     requests: () => requestsOf(RbrStavlinSnB),
-    kept: storedPreferences,
+    storedPreferences,
     tracked,
     shownIds,
   }
@@ -109,7 +109,7 @@ it.each<[string, Parts, Record<string, string>, string]>([
 })
 
 it('filters the feed, and ignores late responses for an earlier filter', async () => {
-  const { feed, server, requests, kept, shownIds } = await openFeed({ parts: sets })
+  const { feed, server, requests, storedPreferences, shownIds } = await openFeed({ parts: sets })
   server.ideas = async ({ buildable_size, topic_id }) => {
     if (buildable_size === 'SMALL') {
       await new Promise((resolve) => setTimeout(resolve, 600))
@@ -124,7 +124,10 @@ it('filters the feed, and ignores late responses for an earlier filter', async (
   await waitOneSecond()
   expect(shownIds()).toBe('l')
   expect(feed.state.groups.map(({ id }) => id)).toEqual(['cars'])
-  expect(JSON.parse(kept.get('ideasFeedSetup')!)).toEqual({ matchThresholdKey: 0, buildableSizeKey: 'LARGE' })
+  expect(JSON.parse(storedPreferences.get('ideasFeedSetup')!)).toEqual({
+    matchThresholdKey: 0,
+    buildableSizeKey: 'LARGE',
+  })
 
   // Of several quick taps on groups, only the last one sends a request.
   const before = requests().length
@@ -159,15 +162,15 @@ it('shows the closest ideas if a small pile has no match, unless the user has ch
 
 it('does not save filters chosen for a scan, and only the size of a user without parts', async () => {
   const stored = filters(0.8, 'SMALL')
-  const scan = await openFeed({ stored })
-  scan.feed.matchFilterChosen('allParts')
+  const withScan = await openFeed({ stored })
+  withScan.feed.matchFilterChosen('allParts')
   await waitOneSecond()
-  expect(scan.kept.get('ideasFeedSetup')).toBe(stored.ideasFeedSetup)
+  expect(withScan.storedPreferences.get('ideasFeedSetup')).toBe(stored.ideasFeedSetup)
 
   const withoutParts = await openFeed({ stored, parts: {} })
   withoutParts.feed.sizeChosen('LARGE')
   await waitOneSecond()
-  expect(withoutParts.kept.get('ideasFeedSetup')).toBe(filters(0.8, 'LARGE').ideasFeedSetup)
+  expect(withoutParts.storedPreferences.get('ideasFeedSetup')).toBe(filters(0.8, 'LARGE').ideasFeedSetup)
 })
 
 it('shows an error instead of an empty feed, and continues when the server is back', async () => {

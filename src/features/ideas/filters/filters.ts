@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import type { PocketsBuildableSize } from '../../../core/api/types.generated'
 import type { ScanMode } from '../../../core/models/scan-mode'
-import type { Preference } from '../../../core/storage/preferences'
+import type { Preference, Preferences } from '../../../core/storage/preferences'
 
 /** How many of an idea's parts the user must have. Analytics events contain the same names. */
 export type PartsMatchFilter = 'everything' | 'essentialParts' | 'allParts'
@@ -37,16 +37,11 @@ export const ideasFiltersPreference: Preference<StoredFilters> = {
   accepts: (stored): stored is StoredFilters => v.is(storedFiltersSchema, stored),
 }
 
-interface PreferenceStore {
-  get<Value>(preference: Preference<Value>): Value
-  set<Value>(preference: Preference<Value>, value: Value): void
-}
-
 /**
  * Returns the filters that a feed starts with. Scans always start with loose matches; sets and pockets use
  * the saved filters.
  */
-export function loadIdeasFilters(source: ScanMode | null, preferences: PreferenceStore): IdeasFilters {
+export function loadIdeasFilters(source: ScanMode | null, preferences: Preferences): IdeasFilters {
   if (source === 'single') return { matchFilter: 'essentialParts', size: null }
   const { matchThresholdKey: threshold, buildableSizeKey: size = null } =
     preferences.get(ideasFiltersPreference)
@@ -62,7 +57,7 @@ export function loadIdeasFilters(source: ScanMode | null, preferences: Preferenc
 export function saveIdeasFilters(
   source: ScanMode | null,
   { matchFilter, size }: IdeasFilters,
-  preferences: PreferenceStore,
+  preferences: Preferences,
 ): void {
   if (source === 'single') return
   const { matchThresholdKey } = preferences.get(ideasFiltersPreference)

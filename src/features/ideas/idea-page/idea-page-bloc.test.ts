@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ApiError, type RequestOptions } from '../../../core/api/api'
-import { testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { UserPartsDataBloc } from '../../parts-source'
 import { createSavedIdeas } from '../saved-ideas'
 import { IdeaPageBloc } from './idea-page-bloc'
@@ -16,7 +16,6 @@ const part = (part_num: string, quantity: number) => ({
   category: { name: 'Bricks', group: 'Bricks' },
 })
 const piece = (part_num: string, is_available = true) => ({ part_num, is_available })
-const offline = () => Promise.reject(new ApiError('Away', 'offline'))
 const gone = () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND'))
 
 type Responses = Record<string, (variables: Record<string, unknown>, options?: RequestOptions) => unknown>
@@ -156,7 +155,7 @@ it('ignores a late response for a source that is no longer selected', async () =
 it.each(['GetUserPartsForIdea', 'UserPartsData'])(
   'shows an error instead of missing parts if %s fails',
   async (name) => {
-    const opened = await openPage({ [name]: offline })
+    const opened = await openPage({ [name]: failOffline })
     expect(partsSummary(opened)).toMatchObject({ status: 'error', missing: [] })
 
     opened.responses[name] = (await openPage()).responses[name]!
@@ -242,7 +241,7 @@ it('shows the number of sets from another phone, but not over a newer tap', asyn
 it('reverts changes that could not be saved', async () => {
   const { page, isSaved, responses, receivedEvents } = await openPage({
     UpdatePoMUserSetCount: () => ({ update_pom_user_set_count: { success: false } }),
-    TogglePomFavorite: offline,
+    TogglePomFavorite: failOffline,
   })
   const counted = page.setCountChanged(3).catch(({ kind }: ApiError) => kind)
   const saved = page.saveTapped()
@@ -277,17 +276,17 @@ it('distinguishes a deleted idea from a failed request', async () => {
   const { page } = await openPage({ GetPocketIdea: gone, GetPocketInstructionPage: gone })
   expect(page.state.status).toBe('gone')
   // The idea was deleted while the page was open.
-  const open = await openPage({ TogglePomFavorite: gone })
-  const other = open.open()
+  const opened = await openPage({ TogglePomFavorite: gone })
+  const other = opened.open()
   await other.load()
-  open.responses.GetPocketIdea = gone
-  await open.page.saveTapped()
-  expect(open.page.state).toMatchObject({ status: 'gone', idea: null })
+  opened.responses.GetPocketIdea = gone
+  await opened.page.saveTapped()
+  expect(opened.page.state).toMatchObject({ status: 'gone', idea: null })
   // The idea also disappears from the other tab.
   await vi.advanceTimersByTimeAsync(0)
   expect(other.state.status).toBe('gone')
 
-  const offlinePage = await openPage({ GetPocketIdea: offline })
+  const offlinePage = await openPage({ GetPocketIdea: failOffline })
   expect(offlinePage.page.state.status).toBe('error')
   offlinePage.responses.GetPocketIdea = (await openPage()).responses.GetPocketIdea!
   offlinePage.events.send('ConnectionRestored', {})
@@ -328,7 +327,7 @@ it('shows a cached idea until the server is back, and saves no number of sets de
 })
 
 it('reports each load that is shown exactly once, even after a retry', async () => {
-  const { page, events, responses, tracked } = await openPage({ GetPocketIdea: offline })
+  const { page, events, responses, tracked } = await openPage({ GetPocketIdea: failOffline })
   const reports = () => tracked.filter(([name]) => name === 'idea_shown').length
   const settle = () => vi.advanceTimersByTimeAsync(0)
   expect(reports()).toBe(0)
@@ -349,7 +348,7 @@ it('reports each load that is shown exactly once, even after a retry', async () 
   expect([page.state.status, reports()]).toEqual(['success', 2])
 
   // Background loads aren't reported, and change nothing if they fail.
-  responses.GetPocketIdea = offline
+  responses.GetPocketIdea = failOffline
   events.send('IdeaHidden', { id: 'i1' })
   await settle()
   expect([page.state.status, page.state.idea?.name, reports()]).toEqual(['success', 'Tower', 2])

@@ -7,7 +7,7 @@ import { type IdeaPageBloc, previewPhotoCount } from './idea-page-bloc'
 import styles from './photos-row.module.css'
 
 /** With this many photos the row is wider than the screen, and a button opens all of them. */
-const minPhotosForPage = 4
+const minPhotosForSeeAll = 4
 /**
  * Number of photos with a cell of their own if there are `previewPhotoCount` photos. The last cell shows the
  * rest as a mosaic.
@@ -38,7 +38,7 @@ export function PhotosRow({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummar
 
   return (
     <section className={styles.photos}>
-      {photos.length >= minPhotosForPage ? (
+      {photos.length >= minPhotosForSeeAll ? (
         <Pressable className={styles.heading} onClick={openAll}>
           {heading}
           <span className={styles.all}>

@@ -15,7 +15,7 @@ import {
 import { useText } from '../../../l10n'
 import { openLinkShareSheet } from '../../share'
 import { CollapsingTitleBar } from '../idea-page/head/collapsing-title-bar'
-import { ideaShareLink } from '../shared-idea'
+import { ideaShareLink } from '../idea-share-link'
 import type { IdeaPhotosBloc } from './idea-photos-bloc'
 import styles from './idea-photos-page.module.css'
 

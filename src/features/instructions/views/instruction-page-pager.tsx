@@ -22,7 +22,7 @@ export function InstructionPagePager({ instructions }: { instructions: Instructi
         onTap={() => instructions.instructionsChromeToggled()}
       >
         {(pageIndex) => (
-          <div className={styles.sheet} data-last={isLast(pageIndex) || undefined} data-zoom>
+          <div className={styles.instructionPage} data-last={isLast(pageIndex) || undefined} data-zoom>
             <AppImage
               src={pages[pageIndex]!.imageUrl}
               alt={`${t('Page')} ${pageIndex + 1}`}

@@ -24,7 +24,7 @@ import { SharePreview } from './share-preview'
 
 interface SharedPost extends Omit<SharedBuild, 'photo'> {
   /** Loads the photo in full size. */
-  readonly photo: () => Promise<Blob>
+  readonly loadPhoto: () => Promise<Blob>
   /** If given, a failed load is retried when the server is back. */
   readonly events?: AppEventBus
   /** Link to the post; null while only its author can see it. */
@@ -157,7 +157,7 @@ function ShareSheet({ post, onDone }: { post: SharedPost; onDone: () => void }) 
 }
 
 async function loadPhotoAndPicture(post: SharedPost): Promise<{ photo: Blob; picture: SharePicture }> {
-  const photo = await post.photo()
+  const photo = await post.loadPhoto()
   return { photo, picture: post.picture ?? (await SharePicture.create({ ...post, photo })) }
 }
 

@@ -22,6 +22,9 @@ export function IdeaBar({ page, saved, titleRef }: IdeaBarProps) {
   const isLoaded = useStateOf(page, ({ status }) => status === 'success')
   const isSaved = useOptimisticToggle(saved, idea?.id ?? '', idea?.isFavorite ?? false)
 
+  // Only submitted ideas have notes, even if their author has left them empty.
+  const isSubmitted = typeof idea?.notes === 'string'
+
   const share = () => {
     const link = page.shareLink(t('by'))
     if (!link) return
@@ -43,7 +46,7 @@ export function IdeaBar({ page, saved, titleRef }: IdeaBarProps) {
         className={isSaved ? styles.saved : undefined}
         onClick={() => void save()}
       />
-      {idea && typeof idea.notes === 'string' && <IdeaMenu page={page} idea={idea} />}
+      {idea && isSubmitted && <IdeaMenu page={page} idea={idea} />}
     </CollapsingTitleBar>
   )
 }
