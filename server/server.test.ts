@@ -296,7 +296,7 @@ describe('a running server', () => {
 test('rejects requests that exceed a limit or would fill the disk', async () => {
   const server = await startTestServer()
   const client = await server.signIn()
-  const { user } = (await client.sendQuery('{ user { id } }')).data as { user: { id: string } }
+  const userId = await client.readUserId()
   mkdirSync(join(server.dataFolder, 'config'))
   const limit = (limits: object) =>
     writeFileSync(join(server.dataFolder, 'config/limits.json'), JSON.stringify(limits))
@@ -314,9 +314,7 @@ test('rejects requests that exceed a limit or would fill the disk', async () => 
     client.request(SavePuzzleSolution, { puzzleId: id, clientHints, width: 327 })
   await expect(save('{}')).rejects.toThrow('NO_SPACE')
   await save()
-  await expect((await server.signIn()).request(ToggleFollowUser, { userId: user.id })).rejects.toThrow(
-    'NO_SPACE',
-  )
+  await expect((await server.signIn()).request(ToggleFollowUser, { userId })).rejects.toThrow('NO_SPACE')
   limit({ accounts: 3 })
   const signIn = async () => (await fetch(`${server.url}/auth/anonymous`, { method: 'POST' })).status
   expect([await signIn(), await signIn()]).toEqual([200, 429])

@@ -61,11 +61,11 @@ test('a user whose app is closed gets a push message about a new follower, until
       newToken: JSON.stringify({ device, language: 'de', ...(address && { address }) }),
     })
   await register({ endpoint, keys: { p256dh, auth } })
-  const { user } = (await builder.sendQuery('{ user { id } }')).data as { user: { id: string } }
+  const userId = await builder.readUserId()
   /** A new user follows, unfollows and follows again, which must send only one message. */
   const addFollower = async () => {
     const client = await server.signIn()
-    for (let tap = 0; tap < 3; tap++) await client.request(ToggleFollowUser, { userId: user.id })
+    for (let tap = 0; tap < 3; tap++) await client.request(ToggleFollowUser, { userId })
   }
 
   await addFollower()

@@ -17,6 +17,9 @@ const maxPageSize = 1000
 /** Position in a sorted list: the values of the last item by which the list is sorted. */
 export type CursorPosition = readonly (string | number)[]
 
+/** Comes after every ISO time. Lists that begin with the newest item read their first page from here. */
+export const endOfTime = '~'
+
 export interface PagedList<Item> {
   /** Part of each cursor, so that a cursor is only valid for its own list. */
   readonly name: string

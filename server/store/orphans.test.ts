@@ -29,13 +29,13 @@ test.each(['delete from users where id = ?', 'delete from posts where author_id 
     })
     const { id, media } = response.save_pom_user_craft!.craft!
     const picture = new URL(media!.main_image!.url!).pathname
-    const { user } = (await author.sendQuery('{ user { id } }')).data as { user: { id: string } }
+    const userId = await author.readUserId()
     expect((await fetch(server.url + picture)).status).toBe(200)
     await server.close()
 
     const file = new Sqlite(join(folder, 'server.db'))
     file.exec('pragma foreign_keys = off')
-    expect(file.prepare(sql).run([user.id]).changes).toBe(1)
+    expect(file.prepare(sql).run([userId]).changes).toBe(1)
     file.close()
 
     const later = new Date(Date.now() + 120_000)

@@ -70,6 +70,11 @@ export class TestClient {
     return (await (await this.post(query, variables)).json()) as RawResponse
   }
 
+  async readUserId(): Promise<string> {
+    const { data } = await this.sendQuery('{ user { id } }')
+    return (data as { user: { id: string } }).user.id
+  }
+
   /** Resolves when the response begins. */
   post(query: string, variables?: unknown, signal?: AbortSignal): Promise<Response> {
     return fetch(`${this.url}/graphql`, {

@@ -100,9 +100,9 @@ test('events and crashes are logged with their sender, up to a limit', async () 
   const batch = { events: [event], session: 's', user: known }
   expect((await send('/events', batch, client.token)).status).toBe(204)
   expect((await send('/crashes', { message: 'No sign-in\nyet', stack: 'at start' })).status).toBe(204)
-  const { user } = (await client.sendQuery('{ user { id } }')).data as { user: { id: string } }
+  const userId = await client.readUserId()
   const written = linesOf('events').at(-1)
-  expect(written).toMatchObject({ name: 'start_session', session: 's', userId: user.id })
+  expect(written).toMatchObject({ name: 'start_session', session: 's', userId })
   expect((written!.properties as { source: string }).source).toHaveLength(2000)
   expect(written!.user).toEqual({ photos: 2 })
   expect(linesOf('crashes')[0]).toMatchObject({ message: 'No sign-in\nyet' })
@@ -150,9 +150,7 @@ test('logs about users are deleted after three months, but survey results stay',
 
 test('logs about a user are deleted with the account, but reports stay', async () => {
   const [deleted, present] = await Promise.all([server.signIn(), server.signIn()])
-  const idOf = async (client: TestClient) =>
-    ((await client.sendQuery('{ user { id } }')).data as { user: { id: string } }).user.id
-  const [userId, other] = [await idOf(deleted), await idOf(present)]
+  const [userId, other] = [await deleted.readUserId(), await present.readUserId()]
   const received = new Date().toISOString()
   const entries = [{ userId }, { userId: other }, { userId: other, properties: { user_id: userId } }, {}]
   for (const name of ['visits', 'reports'])
@@ -169,13 +167,13 @@ test('logs about a user are deleted with the account, but reports stay', async (
 
 test('an open page is notified immediately of what others do, in its language', async () => {
   const client = await server.signIn()
-  const { user } = (await client.sendQuery('{ user { id } }')).data as { user: { id: string } }
+  const userId = await client.readUserId()
   const listen = (token: string) =>
     fetch(`${server.url}/push?lang=de`, { headers: { authorization: `Bearer ${token}` } })
   expect((await listen('guess')).status).toBe(401)
   const messages = readServerSentEvents((await listen(client.token)).body!)
   const fan = await server.signIn()
-  await fan.request(ToggleFollowUser, { userId: user.id })
+  await fan.request(ToggleFollowUser, { userId })
   const { value } = await messages.next()
   expect(JSON.parse(value!)).toMatchObject({
     notification: { title: expect.stringMatching(/^@builder/) as string, body: 'folgt dir jetzt' },
@@ -185,8 +183,8 @@ test('an open page is notified immediately of what others do, in its language', 
   // The open page is also notified after its user was merged into another one.
   const tablet = await server.signIn()
   await tablet.request(MergeProfiles, { sourceToken: client.token, targetToken: tablet.token })
-  const { user: merged } = (await tablet.sendQuery('{ user { id } }')).data as { user: { id: string } }
-  await (await server.signIn()).request(ToggleFollowUser, { userId: merged.id })
+  const mergedId = await tablet.readUserId()
+  await (await server.signIn()).request(ToggleFollowUser, { userId: mergedId })
   expect((await messages.next()).value).toContain('folgt dir jetzt')
   const headers = { authorization: `Bearer ${client.token}` }
   await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })

@@ -124,7 +124,7 @@ export const ideas: Topic = {
       ...common,
       user: ({ idea }, _args, context) => {
         // Built-in authors are found by id, because a user may have taken their username.
-        const id = idea.author && idea.notes === undefined ? personId(idea.author) : null
+        const id = idea.author && world().ideas.has(idea.id) ? personId(idea.author) : null
         return findVisibleUser(context, id, idea.author)
       },
       notes: ({ idea }) => idea.notes ?? null,

@@ -88,13 +88,13 @@ test('a submitted idea appears among the designs of its author', async () => {
     expect((await submit()).headers.get('location')).toBe('/submit/?hideHeaderAndFooter=true&sent=')
 
   const client = new TestClient(server.url, token)
-  const { user } = (await client.sendQuery('{ user { id } }')).data as { user: { id: string } }
+  const userId = await client.readUserId()
   const reader = await server.signIn()
-  const mocs = await reader.request(PublicUserMocs, { userId: user.id, first: 16, after: '', width: 327 })
+  const mocs = await reader.request(PublicUserMocs, { userId, first: 16, after: '', width: 327 })
   expect(mocs.public_user!.rbr_mocs!.edges).toMatchObject([{ name: '<i>Bo’s boat</i>', part_count: 42 }])
   const id = mocs.public_user!.rbr_mocs!.edges[0]!.id!
   const { pom_buildable } = await reader.request(GetPocketIdea, { itemId: id, ...pictureOptions })
-  expect(pom_buildable).toMatchObject({ __typename: 'POMMoc', user: { id: user.id } })
+  expect(pom_buildable).toMatchObject({ __typename: 'POMMoc', user: { id: userId } })
   expect(await (await openPage(`/ideas/${id}`)).text()).toContain(
     '<title>&lt;i&gt;Bo’s boat&lt;/i&gt; – Stavlin</title>',
   )
@@ -106,8 +106,8 @@ test('a submitted idea appears among the designs of its author', async () => {
     return savePhoto(content)
   })
   expect((await submit({ title: 'Tower' })).status).toBe(303)
-  const { user: merged } = (await reader.sendQuery('{ user { id } }')).data as { user: { id: string } }
-  const all = await reader.request(PublicUserMocs, { userId: merged.id, first: 16, after: '', width: 327 })
+  const mergedId = await reader.readUserId()
+  const all = await reader.request(PublicUserMocs, { userId: mergedId, first: 16, after: '', width: 327 })
   expect(all.public_user!.rbr_mocs!.edges.map((each) => each!.name)).toEqual(['Tower', '<i>Bo’s boat</i>'])
 })
 

@@ -1,4 +1,4 @@
-import { type Part, world } from '../../bricks/world'
+import { type Colour, type Part, world } from '../../bricks/world'
 
 /** Names of the colours in which there is a picture of a part: those in which a built-in idea uses it. */
 let renderedColoursByPart: ReadonlyMap<string, ReadonlySet<string>> | undefined
@@ -24,13 +24,19 @@ export function colouredPicture({ number, picture }: Part, colour: string): stri
 
 /** Returns a picture of the part in the shade of its colour family that is closest to the photo. */
 export function closestColourPicture(part: Part, family: string, rgb: readonly number[]): string {
-  const shades = [...renderedColours(part.number)].flatMap((name) => world().colours.get(name) ?? [])
-  const [closest] = shades
-    .filter((shade) => shade.family === family)
-    .sort((one, other) => squaredDistance(one.rgb, rgb) - squaredDistance(other.rgb, rgb))
+  const colours = [...renderedColours(part.number)].flatMap((name) => world().colours.get(name) ?? [])
+  const shades = colours.filter((colour) => colour.family === family)
+  const closest = closestColour(shades, rgb)
   return closest ? colouredPicture(part, closest.name) : part.picture
 }
 
-function squaredDistance(one: readonly number[], other: readonly number[]): number {
-  return one.reduce((sum, value, channel) => sum + (value - (other[channel] ?? 0)) ** 2, 0)
+/** Returns undefined if `colours` is empty. */
+export function closestColour(colours: readonly Colour[], rgb: readonly number[]): Colour | undefined {
+  let closest: Colour | undefined
+  let smallestDistance = Infinity
+  for (const colour of colours) {
+    const distance = colour.rgb.reduce((sum, value, channel) => sum + (value - (rgb[channel] ?? 0)) ** 2, 0)
+    if (distance < smallestDistance) [closest, smallestDistance] = [colour, distance]
+  }
+  return closest
 }

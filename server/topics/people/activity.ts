@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Context } from '../../context'
-import { readPage, type Page, type PageArguments } from '../../graphql/paging'
+import { endOfTime, readPage, type Page, type PageArguments } from '../../graphql/paging'
 import type { PomActivityKey } from '../../schema.generated'
 import { activityMessage } from './messages'
 import { readProfile } from './profile'
@@ -50,7 +50,7 @@ export function activityFeed({ db, userId }: Context, args: PageArguments): Page
          where user_id = ? and (happened_at, id) < (?, ?)
          order by happened_at desc, id desc limit ?`,
         userId,
-        after?.[0] ?? '~',
+        after?.[0] ?? endOfTime,
         after?.[1] ?? '',
         limit,
       ),

@@ -3,15 +3,13 @@ import { badInput, notFound } from '../../graphql/errors'
 import type { Database } from '../../store/database'
 import { findUser, readProfile } from './profile'
 
-type Viewer = Pick<Context, 'db' | 'userId'>
-
 /** SQL for the users who are hidden from the user `?1`, because one of the two has blocked the other. */
 export const hiddenUsersSql = `select blocked_id from blocks where user_id = ?1
   union all select user_id from blocks where blocked_id = ?1`
 
 /** Finds a user like `findUser`, but returns null if the user is hidden from the signed-in user. */
 export function findVisibleUser(
-  { db, userId }: Viewer,
+  { db, userId }: Context,
   id: string | null | undefined,
   username: string | null | undefined,
 ): string | null {
@@ -21,7 +19,7 @@ export function findVisibleUser(
 
 /** Returns the username if the signed-in user has blocked this user. It explains the missing profile. */
 export function findBlockedName(
-  { db, userId }: Viewer,
+  { db, userId }: Context,
   id: string | null | undefined,
   username: string | null | undefined,
 ): string | null {

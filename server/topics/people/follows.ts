@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { badInput, notFound } from '../../graphql/errors'
-import { readPage, encodeCursor, type Page, type PageArguments } from '../../graphql/paging'
+import { encodeCursor, endOfTime, readPage, type Page, type PageArguments } from '../../graphql/paging'
 import type { Database } from '../../store/database'
 import { removeActivity, notifyUser } from './activity'
 import { findVisibleUser, hiddenUsersSql } from './blocks'
@@ -68,7 +68,7 @@ function readFollows(
          order by followed_at desc, ${listedColumn} desc limit ?5`,
         userId,
         user,
-        after?.[0] ?? '~',
+        after?.[0] ?? endOfTime,
         after?.[1] ?? '',
         limit,
       ),

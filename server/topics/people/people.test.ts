@@ -351,8 +351,7 @@ test('deleting an account also deletes its photos, likes and follows', async () 
   const feed = await fan.client.request(GetActivityFeed, { cursor: '0', limit: 16, ...pictureOptions })
   expect(feed.rbr_activity_feed!.edges).toEqual([])
   // After the account was deleted, the same phone gets a new user.
-  const { user } = (await gone.client.sendQuery('{ user { id } }')).data as { user: { id: string } }
-  expect(user.id).not.toBe(gone.id)
+  expect(await gone.client.readUserId()).not.toBe(gone.id)
 })
 
 test('thousands of pockets move to another account without blocking the server', async () => {

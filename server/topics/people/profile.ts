@@ -74,7 +74,7 @@ export function isDefaultUser(db: Database, id: string): boolean {
   return !readProfile(db, id).has_own_name && !(isAnonymous(db, id) && db.get(hasSavedAnythingSql, id))
 }
 
-export function assertNotBarred({ db, userId }: Pick<Context, 'db' | 'userId'>): void {
+export function assertNotBarred({ db, userId }: Context): void {
   if (readProfile(db, userId).is_barred)
     throw new GraphQLError('This user is barred from publishing', { extensions: { code: 'FORBIDDEN' } })
 }

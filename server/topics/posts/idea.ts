@@ -1,4 +1,4 @@
-import type { Genre, Idea } from '../../bricks/world'
+import { world, type Genre, type Idea } from '../../bricks/world'
 import type { Database } from '../../store/database'
 import { ideaFromDesign, type Viewer } from '../designs/design'
 import { tryFindIdea } from '../ideas/find'
@@ -27,13 +27,13 @@ export function ideaOfPost(context: Viewer, { ideaId, picture }: Post): Idea {
   })
 }
 
-export function savePostedIdea(db: Database, { id, title, genre, partCount, picture, notes }: Idea): void {
+export function savePostedIdea(db: Database, { id, title, genre, partCount, picture }: Idea): void {
   db.run(
     'insert or replace into posted_ideas (id, title, genre, part_count, picture) values (?, ?, ?, ?, ?)',
     id,
     title,
     genre,
     partCount,
-    notes === undefined ? picture : '',
+    world().ideas.has(id) ? picture : '',
   )
 }

@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
-import { readPage, type Page, type PageArguments } from '../../graphql/paging'
+import { endOfTime, readPage, type Page, type PageArguments } from '../../graphql/paging'
 import { saveUserPhoto } from '../../media/user-photos'
 import type { CraftReviewStatus } from '../../schema.generated'
 import type { Viewer } from '../designs/design'
@@ -86,7 +86,7 @@ function readPosts(context: Context, args: PageArguments, list: PostList): Page<
         `select ${postColumns} from posts where ${where} and (posted_at, id) < (?, ?)
          order by posted_at desc, id desc limit ?`,
         ...values,
-        after?.[0] ?? '~',
+        after?.[0] ?? endOfTime,
         after?.[1] ?? '',
         limit,
       ),

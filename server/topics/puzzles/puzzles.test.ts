@@ -148,7 +148,7 @@ test('saving a solution only changes the given fields, and the id alone removes 
 test('albums contain solved puzzles, and mark new ones until the user has looked at them', async () => {
   const client = await server.signIn()
   const reader = await server.signIn()
-  const userId = ((await client.sendQuery('{ user { id } }')).data as { user: { id: string } }).user.id
+  const userId = await client.readUserId()
   const readAlbums = async (viewer: TestClient) =>
     (await viewer.request(GetPuzzleCollections, { first: 16, after: '', userId, width }))
       .rbr_puzzle_collections!

@@ -1,4 +1,5 @@
 import { world, type Colour } from '../../bricks/world'
+import { closestColour } from '../parts/pictures'
 
 /** Colour numbers in the part lists of other websites, by the name of the colour. */
 export const colourNumbers: Record<string, number> = {
@@ -57,14 +58,7 @@ export const colourNumbers: Record<string, number> = {
  * family, which the user may have corrected.
  */
 export function findNearestColour(rgb: string, family: string, isTransparent: boolean): Colour {
-  const photographed = JSON.parse(rgb) as number[]
   const candidates = [...world().colours.values()].filter(({ transparent }) => transparent === isTransparent)
   const sameFamily = candidates.filter((colour) => colour.family === family)
-  let nearest: Colour | undefined
-  let smallestDistance = Infinity
-  for (const colour of sameFamily.length > 0 ? sameFamily : candidates) {
-    const distance = colour.rgb.reduce((sum, value, at) => sum + (value - (photographed[at] ?? 0)) ** 2, 0)
-    if (distance < smallestDistance) [nearest, smallestDistance] = [colour, distance]
-  }
-  return nearest!
+  return closestColour(sameFamily.length ? sameFamily : candidates, JSON.parse(rgb) as number[])!
 }
