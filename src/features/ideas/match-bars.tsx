@@ -6,12 +6,13 @@ interface MatchBarsProps {
   idea: { readonly partCount: number; readonly userPartCount: number | null }
   /** 12px (`m`) or 10px (`s`) high. */
   size?: 'm' | 's'
+  /** Shows grey bars, for an idea that hasn't been compared with the user's parts. */
   isGrey?: boolean
 }
 
 /**
  * Shows with five bars how many of an idea's parts the user has. All five mean that nothing is missing.
- * Renders nothing if the number is unknown.
+ * Renders nothing if the number is unknown, unless `isGrey` is true.
  */
 export function MatchBars({ idea: { partCount, userPartCount }, size = 'm', isGrey }: MatchBarsProps) {
   const t = useText()

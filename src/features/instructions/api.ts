@@ -9,7 +9,7 @@ export interface InstructionPage extends Picture {
 }
 
 interface Instructions {
-  /** Index of the last viewed page. */
+  /** Index of the last viewed page, as far as the server knows it. */
   readonly currentPage: number
   readonly pages: readonly InstructionPage[]
 }

@@ -95,6 +95,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
 
   constructor(
     private readonly services: InstructionsServices,
+    // `Pick` leaves out the private members, so that tests can pass a mock.
     readonly analytics: Pick<InstructionsAnalytics, keyof InstructionsAnalytics>,
     args: InstructionsArguments,
   ) {
@@ -196,8 +197,8 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   }
 
   /**
-   * Sends the current page to the server. Called when the user leaves the page or the app, which may then be
-   * closed for good.
+   * Saves on the server which page is open. Called when the user closes the instructions or leaves the app,
+   * which may then be closed for good.
    */
   async instructionProgressSyncRequested(): Promise<void> {
     // Until the pages have loaded, the last viewed page is unknown.
@@ -231,7 +232,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   async #cachePictures(): Promise<void> {
     const { pages, currentPageIndex, scanPhoto } = this.state
     const isLatest = this.#latestPictures()
-    // The images before this index are being preloaded already.
+    // The images of the next pages are being preloaded already, so the pages after them come first.
     const preloadedUntil = currentPageIndex + 1 + preloadedPageCount
     const parts = pages.flatMap((page) => page.parts)
     const pictures = [
@@ -248,8 +249,8 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
         await loadImageFile(imageUrl, 'low')
         this.#cachedPictureUrls.add(imageUrl)
       } catch (error) {
-        // A `TypeError` means that the phone is offline. Caching continues when the page is turned. After
-        // other errors, such as a missing image, the next image is loaded.
+        // A `TypeError` means that the phone is offline, so caching stops until the next page is opened. After
+        // other errors, such as a missing image, it continues with the next image.
         if (error instanceof TypeError) return
       }
     }

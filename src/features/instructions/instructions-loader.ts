@@ -40,8 +40,10 @@ export class InstructionsLoader {
       fetched,
       cached.then((instructions) => instructions ?? fetched),
     ])
+    // Cached instructions are saved again too, because the ones opened last are listed first.
     void ideaProgress.cacheInstructions({ idea, pages })
     const lastViewed = await ideaProgress.lastViewedPage(this.ideaId)
+    // The page saved on this phone counts if the server is unreachable or hasn't received it yet.
     const page =
       currentPage === undefined || lastViewed?.isSent === false ? (lastViewed?.page ?? 0) : currentPage
     return { idea, pages, currentPageIndex: Math.min(page, pages.length - 1) }

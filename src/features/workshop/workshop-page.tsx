@@ -101,7 +101,7 @@ function ModePage({ mode, ...props }: ModePageProps) {
   )
 }
 
-/** Shows the number of bricks in sets or pockets, and opens a list of them. */
+/** Shows the number of bricks in all sets or pockets. A tap opens the list of these bricks. */
 function PartsCounter({ workshop, userParts, mode }: ModePageProps) {
   const t = useText()
   const navigator = useNavigator()

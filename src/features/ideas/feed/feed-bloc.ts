@@ -21,7 +21,7 @@ type IdeasFeedServices = PickServices<
   'api' | 'events' | 'preferences' | 'analytics' | 'userParts' | 'ideaProgress'
 >
 
-/** While the user taps through the groups, only the last one is requested. */
+/** Delay before a tapped group is requested, so that quick taps on several groups send only one request. */
 const groupDebounceMs = 300
 
 /** Ideas that can be built from the user's parts, filtered by group, size and parts match. */
@@ -29,8 +29,9 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   readonly ideas: PagedListBloc<IdeaItem>
   readonly analytics: FeedAnalytics
   readonly #loader: FeedLoader
+  /** Ignores outdated `groups`, which the server sends with each page of ideas and also separately. */
   readonly #latestGroups = this.createLatestGuard()
-  /** Whether the match filter is the default one, not chosen by the user. */
+  /** Whether the match filter is the default one for scans. If it finds nothing, the feed shows all ideas. */
   #isDefaultFilter = false
 
   constructor(private readonly services: IdeasFeedServices) {
@@ -49,13 +50,13 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.onClose(this.ideas.on('status', (status) => status === 'success' && this.#ideasLoaded()))
 
     const { events } = services
-    // Built-in ideas by a blocked user stay, without the author's name. Ideas that the user has submitted
-    // disappear, and may have been among the saved ones.
     this.onClose(
       events.on('UserHidden', ({ userId }) => {
+        // Ideas from the catalogue stay, but without the name of the blocked author.
         this.ideas.changeItems((ideas) =>
           ideas.map((idea) => (idea.author?.id === userId ? { ...idea, author: null } : idea)),
         )
+        // Ideas that the blocked user has submitted disappear, even if this user had saved them.
         this.#userGroupChanged('saved')
       }),
       observeParts(services, {
@@ -148,14 +149,15 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   }
 
   /**
-   * Updates the user's own groups, which exist only while they contain ideas. An idea that is already listed
-   * stays there until the user leaves the group. `ideaId`: the changed idea; undefined if several may have
-   * changed.
+   * Called when ideas were added to one of the user's own groups or removed from it. The open group shows only
+   * added ideas immediately: removed ones stay until the user leaves it. `ideaId`: the changed idea; undefined
+   * if several may have changed.
    */
   #userGroupChanged(groupId: 'saved' | 'recent', ideaId?: string): void {
     if (!this.state.isReady) return
     if (this.state.groupId === groupId && !this.ideas.state.items.some(({ id }) => id === ideaId))
       this.#refresh()
+    // The server leaves out empty groups, so the list of groups may have changed.
     else void this.#loadGroups()
   }
 

@@ -13,7 +13,7 @@ export class FeedLoader {
     private readonly refresh: () => void,
   ) {}
 
-  /** `hasIdeas`: whether the feed already shows ideas, which must not be replaced by cached ones. */
+  /** `hasIdeas`: whether the feed already shows ideas. */
   async load(query: IdeasQuery, cursor: string, hasIdeas: boolean): Promise<IdeasFeedPage> {
     const { api, ideaProgress } = this.services
     let isStale = false
@@ -23,6 +23,7 @@ export class FeedLoader {
       if (this.#isStale) this.refresh()
       this.#isStale = false
     }
+    // Cached ideas never replace visible ones, and a cached page may only follow other cached pages.
     const allowsStale = !hasIdeas || (cursor && this.#isStale)
     const page = await fetchIdeasFeed(api, query, cursor, allowsStale ? onStale : null)
     if (!isStale || cursor || (query.groupId && query.groupId !== 'recent')) return page

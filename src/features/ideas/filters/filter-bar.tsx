@@ -16,7 +16,8 @@ const matchLabels: Record<PartsMatchFilter, Text> = {
 }
 
 /**
- * Filters the feed by size and by parts match. Users without parts see an introduction to matching instead.
+ * Two buttons that filter the feed by size and by parts match. For users without parts, the second one
+ * explains matching instead.
  */
 export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
   const t = useText()

@@ -3,7 +3,7 @@ import type { PocketsBuildableSize } from '../../../core/api/types.generated'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import type { Preference, Preferences } from '../../../core/storage/preferences'
 
-/** How many of an idea's parts the user must have. Analytics events contain the same names. */
+/** How many of an idea's parts the user must have. Analytics events contain these names too. */
 export type PartsMatchFilter = 'everything' | 'essentialParts' | 'allParts'
 
 export type IdeaSize = PocketsBuildableSize
@@ -30,7 +30,7 @@ const storedFiltersSchema = v.object({
 
 type StoredFilters = v.InferOutput<typeof storedFiltersSchema>
 
-/** Deleted together with the user's account. */
+/** The saved filters. They are deleted together with the user's account. */
 export const ideasFiltersPreference: Preference<StoredFilters> = {
   key: 'ideasFeedSetup',
   fallback: { matchThresholdKey: 0 },

@@ -7,8 +7,7 @@ import styles from './match-intro.module.css'
 /** Explains to users without parts how ideas are matched with their bricks. */
 export function MatchIntro({ onAnswer }: { onAnswer: (answer: 'later' | 'get_started') => void }) {
   const t = useText()
-  // This text starts with a comma in some languages and with a word, which needs a space before it, in
-  // others.
+  // In some languages this text starts with a comma, in others with a word, which needs a space before it.
   const orTry = t(', or try')
   return (
     <div className={styles.intro}>

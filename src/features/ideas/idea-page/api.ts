@@ -26,6 +26,7 @@ declare module '../../../core/events' {
 /** Width of images that fill the screen. */
 const fullWidthPx = 1200
 
+/** Returns a cached idea if the server is unreachable, unless `onStale` is null. */
 export async function fetchIdea(
   api: Api,
   id: string,

@@ -262,7 +262,7 @@ it('shows the same saved state when the idea is open on two tabs', async () => {
   await other.load()
   await page.saveTapped()
   expect(isSaved()).toBe(true)
-  // The second tap removes the idea from the saved ones, even on the other page.
+  // The next tap, on the other page, removes the idea from the saved ones again.
   await other.saveTapped()
   expect(isSaved()).toBe(false)
   const states = tracked.filter(([name]) => name === 'favorite_tapped')

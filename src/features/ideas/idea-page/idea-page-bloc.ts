@@ -18,14 +18,14 @@ import { IdeaPartsBloc } from './parts/idea-parts-bloc'
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** The server has stored how many copies of a set the user has. */
+    /** Sent after the server has saved how many copies of a set the user owns. */
     SetCountSaved: { readonly ideaId: string; readonly count: number }
   }
 }
 
 interface IdeaPageState {
   readonly status: LoadStatus
-  /** Until the idea has loaded, this is the data from the previous list. */
+  /** Until the idea has loaded, this contains only the fields that the previous page had. */
   readonly idea: IdeaSummary | null
   /** Whether the idea comes from the cache. Changes that build on cached values must not be saved. */
   readonly isStale: boolean
@@ -83,7 +83,8 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
   /** Number of sets saved on the server. `state.idea` already contains taps that are still being saved. */
   #savedSetCount = 0
   /**
-   * Pending photos request, whose result belongs to the `idea_shown` event; null once that event was logged.
+   * Request for the photos, whose number the event `idea_shown` contains; null if the current load has been
+   * logged already.
    */
   #photosToReport: Promise<unknown> | null = null
   readonly #enqueue = createSerialQueue()
@@ -113,6 +114,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         id,
         cursor,
         previewPhotoCount,
+        // Once the page has loaded, cached photos could be older than the visible ones.
         this.state.status === 'success' ? null : onStalePhotos,
       ),
     )
@@ -166,7 +168,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
 
   #ideaGone(): void {
     this.emit({ status: 'gone', idea: null })
-    // The previous lists don't know yet that the idea is gone.
+    // Removes the idea from the lists on other pages too.
     this.services.events.send('IdeaHidden', { id: this.#id })
   }
 

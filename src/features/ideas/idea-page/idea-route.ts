@@ -9,7 +9,7 @@ declare module '../../../core/navigation/route' {
     '/ideaDetail': {
       id: string
       source: AnalyticsSource
-      /** Data from the previous list, shown until the idea has loaded. */
+      /** The fields that the previous page already has, shown until the others have loaded. */
       idea?: IdeaItem
       /** Whether the page was opened from the user's own sets, to see or change how many of them they own. */
       fromCollectionSets?: boolean

@@ -6,11 +6,11 @@ import { useText } from '../../../l10n'
 import { type IdeaPageBloc, previewPhotoCount } from './idea-page-bloc'
 import styles from './photos-row.module.css'
 
-/** With this many photos the row is wider than the screen, and a button opens all of them. */
+/** From this number of photos on, the row is wider than the screen and has a button to see all of them. */
 const minPhotosForSeeAll = 4
 /**
- * Number of photos with a cell of their own if there are `previewPhotoCount` photos. The last cell shows the
- * rest as a mosaic.
+ * If the row is full, with `previewPhotoCount` photos, this many get a cell of their own. One more cell shows
+ * the others as a mosaic.
  */
 const photosBeforeMosaic = 10
 

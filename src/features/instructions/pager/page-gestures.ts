@@ -17,7 +17,7 @@ interface PageGesturesOptions {
   readonly count: number
   /** Returns the element of a page that can be enlarged. */
   readonly contentOf: (page: number) => HTMLElement | null
-  /** Whether the user can't swipe to another page while this one is enlarged. */
+  /** Whether the user can't swipe to another page while the current one is enlarged. */
   readonly isLockedByZoom: boolean
   readonly onPageChange: (page: number) => void
   readonly onTap: () => void
@@ -26,13 +26,11 @@ interface PageGesturesOptions {
 
 /** Maximum time between the two taps of a double tap. */
 const doubleTapMs = 280
-/** A finger always moves a little during a tap. */
+/** Movement up to which a touch still counts as a tap, because a finger is never completely still. */
 const maxTapMovementPx = 8
-/**
- * To turn a page, a swipe must move it by this share of its width, or be faster than this speed in pixels per
- * millisecond.
- */
+/** Share of its width by which a slow swipe must move a page to turn it. */
 const minSwipeShare = 0.25
+/** Speed from which even a short swipe turns the page, in pixels per millisecond. */
 const minSwipeSpeed = 0.35
 
 /**
@@ -211,7 +209,10 @@ export class PageGestures {
     return { x: Math.min(Math.max(x, -maxX), maxX), y: Math.min(Math.max(y, -maxY), maxY) }
   }
 
-  /** Centre of the page's content at its normal size. */
+  /**
+   * Returns the centre of the page's content at its normal size. Adds up the offsets, because
+   * `getBoundingClientRect` would return the enlarged size.
+   */
   #centre(): Point {
     const { frame, contentOf } = this.#options
     const content = contentOf(this.#page)

@@ -13,7 +13,7 @@ interface PhotoBannerProps extends PhotoPromptProps {
   isNextStep: boolean
 }
 
-/** Appears above the top bar when the build is nearly finished. */
+/** Suggests taking a photo. Appears above the top bar when the build is nearly finished. */
 export function PhotoBanner({ isShown, isNextStep, photo }: PhotoBannerProps) {
   const t = useText()
   return (

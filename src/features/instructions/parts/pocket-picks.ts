@@ -3,7 +3,10 @@ import { StateHolder } from '../../../core/state-holder'
 import { type OnTaken, openMissingPartSheet, openPartSheet, type PartPickerServices } from '../../pile'
 import type { InstructionsBloc } from '../instructions-bloc'
 
-/** Lets the user take pieces out of their pockets for the current page. */
+/**
+ * Lets the user take pieces out of their pockets for the current page. Has no state, but routes can pass only
+ * state holders to their pages.
+ */
 export class PocketPicks extends StateHolder<object> {
   constructor(
     private readonly services: PartPickerServices,

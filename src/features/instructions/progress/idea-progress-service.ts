@@ -28,7 +28,7 @@ type Services = PickServices<'api' | 'events' | 'preferences'> & {
   readonly auth: { readonly state: { readonly userId: string } }
 }
 
-/** Error codes that would be the same after a retry. */
+/** Error codes after which a retry would fail too. */
 const permanentErrorCodes: ReadonlySet<string | undefined> = new Set(['NOT_FOUND', 'BAD_USER_INPUT'])
 
 /** Short, because opening the instructions waits until pending pages have been sent. */
@@ -39,7 +39,10 @@ interface TurnedPage extends Omit<LastViewedPage, 'isSent'> {
   readonly ideaId: string
 }
 
-/** Saved synchronously, because a browser may abort a pending write to `store` when the page is closed. */
+/**
+ * The page that was opened last, until `store` has saved it. Preferences are written immediately, while the
+ * browser may abort a pending write to `store` when the app is closed.
+ */
 const turnedPagePreference: Preference<TurnedPage | null> = {
   key: 'turnedPage',
   fallback: null,
@@ -52,7 +55,7 @@ const turnedPagePreference: Preference<TurnedPage | null> = {
  * is unreachable, the page is sent later.
  */
 export class IdeaProgressService {
-  /** Pieces that were taken or put back recently. The server may not know about this yet. */
+  /** Ids of pieces that were taken or put back recently, which the server may not know yet. */
   readonly #pendingPieceIds = new Set<string>()
 
   constructor(

@@ -29,8 +29,9 @@ interface PageProgress {
 /** The page that the user has viewed last. */
 export interface LastViewedPage {
   readonly page: number
+  /** When the user opened the page, in ISO 8601. */
   readonly at: string
-  /** Whether the server has saved this page too. */
+  /** Whether the server has received this page. */
   readonly isSent: boolean
 }
 

@@ -15,6 +15,7 @@ export interface BuildingStore {
   saveInstructions(userId: string, instructions: OfflineInstructions): Promise<void>
 }
 
+/** Object stores of the browser's database. Renaming one would lose what phones have saved in it. */
 interface BuildingData extends DBSchema {
   idea_progress_box: { key: string; value: UserIdeasProgress }
   last_build: { key: string; value: readonly OfflineInstructions[] }

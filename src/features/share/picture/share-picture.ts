@@ -16,7 +16,7 @@ export interface SharedBuild {
 export class SharePicture {
   constructor(private readonly spec: SharePictureSpec) {}
 
-  /** Rejects if the photo can't be decoded. The idea's image is optional. */
+  /** Rejects if the photo can't be decoded. If only the idea's image fails to load, it is left out. */
   static async create({ photo, title, ideaImageUrl }: SharedBuild): Promise<SharePicture> {
     const [build, idea, mascot] = await Promise.all([
       createImageBitmap(photo),

@@ -5,7 +5,7 @@ import styles from './gallery.module.css'
 
 interface GalleryProps {
   idea: IdeaSummary
-  /** The small image from the previous list, shown until the large one has loaded. */
+  /** Small image that the previous page has shown, visible until the large one has loaded. */
   previewUrl: string | undefined
 }
 

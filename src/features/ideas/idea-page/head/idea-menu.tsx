@@ -22,7 +22,7 @@ export function IdeaMenu({ page, idea }: { page: IdeaPageBloc; idea: IdeaSummary
   const open = async (withLoader: WithLoader) => {
     if (!(await openIdeaActions(idea.name, isOwn))) return
     if (!isOwn) {
-      // The previous pages may show the reported idea too.
+      // Closes all pages of this tab except the first, because they may show the reported idea too.
       if (await reportSubmittedIdea(services, idea, withLoader)) navigator.popToFirst()
     } else if (await withLoader(tryWithToast(deleteIdea(services, idea.id)))) navigator.pop()
   }

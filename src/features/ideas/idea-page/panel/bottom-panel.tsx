@@ -12,7 +12,7 @@ interface BottomPanelProps {
   page: IdeaPageBloc
   follows: Follows
   idea: IdeaSummary
-  /** Omitted if the page was opened from the user's own sets, where only their number can be changed. */
+  /** Omitted if the page was opened from the user's own sets, to change how many of them they own. */
   onStart?: () => void
 }
 

@@ -66,6 +66,7 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
       ),
       events.on('PartsChanged', ({ pile }) => {
         const { source } = this.state
+        // With a new pile, the previous result is wrong and has to disappear immediately.
         if (pile && source === 'single') this.sourceSelected(source)
         else if (source) void this.#loadUserPieces()
       }),
