@@ -17,7 +17,6 @@ import { setStatusBar } from '../../../platform/screen'
 import { PartEditTip } from '../../part-tips'
 import { openPocketEditor, PocketNumberLabel, PocketVerificationBar } from '../../pockets'
 import { ColourBar } from '../colours/colour-bar'
-import { editPart } from '../part-menu/edit-part'
 import { trySaveWithToast } from '../try-save-with-toast'
 import { PileTile } from '../tiles/pile-tile'
 import { PartSections } from '../tiles/part-sections'
@@ -146,7 +145,6 @@ function ReviewProgress({ page, onTap }: { page: PilePageBloc; onTap: () => void
 
 function PartGroups({ page, photo }: { page: PilePageBloc; photo: string }) {
   const t = useText()
-  const { pile } = page
   const shownParts = useStateOf(page, (state) => state.shownParts)
   const sections = useMemo(
     () =>
@@ -165,22 +163,11 @@ function PartGroups({ page, photo }: { page: PilePageBloc; photo: string }) {
     (part: PilePart) => void trySaveWithToast(page.partAvailabilityToggled(part)),
     [page],
   )
-  const openPartEditor = useCallback(
-    (part: PilePart) => void editPart(page, part, photo, toggleAvailability),
-    [page, photo, toggleAvailability],
-  )
   const renderPart = useCallback(
     (part: PilePart) => (
-      <PileTile
-        pile={pile}
-        photo={photo}
-        part={part}
-        onTap={toggleAvailability}
-        onLongPress={openPartEditor}
-        testId="recognition_scan_is_loaded"
-      />
+      <PileTile page={page} photo={photo} part={part} toggleAvailability={toggleAvailability} />
     ),
-    [pile, photo, toggleAvailability, openPartEditor],
+    [page, photo, toggleAvailability],
   )
   return (
     <PartSections sections={sections} testId="parts_grid_is_loaded">

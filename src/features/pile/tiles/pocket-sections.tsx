@@ -4,7 +4,6 @@ import type { ScanSummary } from '../../../core/models/scan-summary'
 import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, ErrorState, Icon, Loader, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
-import { editPart } from '../part-menu/edit-part'
 import { trySaveWithToast } from '../try-save-with-toast'
 import { type PartSection, PartSections } from './part-sections'
 import type { PartsPageBloc } from '../parts/parts-page-bloc'
@@ -25,7 +24,6 @@ interface PocketSectionsProps {
 /** Shows bricks by pocket. A tap removes or restores a brick. Removed ones are listed at the end. */
 export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsProps) {
   const t = useText()
-  const { pile } = page
   const status = useStateOf(page, (state) => state.status)
   const scans = useStateOf(page, (state) => state.scans)
   const shownParts = useStateOf(page, (state) => state.shownParts)
@@ -44,22 +42,18 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
         ]
       })
     const removedSections = createSections(true)
-    const removedHeading = {
+    const removedHeading: PartSection = {
       key: 'removed',
       heading: <h2 className={styles.removedHeading}>{t('Removed')}</h2>,
       parts: [],
+      isDimmed: true,
     }
     return [
       ...createSections(false),
-      ...(removedSections.length > 0 ? [{ ...removedHeading, isDimmed: true }] : []),
-      ...removedSections,
+      ...(removedSections.length > 0 ? [removedHeading, ...removedSections] : []),
     ]
   }, [shownParts, scans, onPocketTap, t])
 
-  const photoOf = useCallback(
-    (part: PilePart) => scans.find(({ id }) => id === part.scanId)?.imageUrl ?? '',
-    [scans],
-  )
   const toggleAvailability = useCallback(
     async (part: PilePart) => {
       const saving = trySaveWithToast(page.partAvailabilityToggled(part))
@@ -68,22 +62,16 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
     },
     [page, onTaken],
   )
-  const openPartEditor = useCallback(
-    (part: PilePart) => void editPart(page, part, photoOf(part), (tapped) => void toggleAvailability(tapped)),
-    [page, photoOf, toggleAvailability],
-  )
   const renderPart = useCallback(
     (part: PilePart) => (
       <PileTile
-        pile={pile}
-        photo={photoOf(part)}
+        page={page}
+        photo={scans.find(({ id }) => id === part.scanId)?.imageUrl ?? ''}
         part={part}
-        onTap={(tapped) => void toggleAvailability(tapped)}
-        onLongPress={openPartEditor}
-        testId="recognition_scan_is_loaded"
+        toggleAvailability={toggleAvailability}
       />
     ),
-    [pile, photoOf, toggleAvailability, openPartEditor],
+    [page, scans, toggleAvailability],
   )
 
   return (
