@@ -37,7 +37,7 @@ export const createOwnSetsList = (services: Services) =>
 export const createThemeSetsList = (services: Services, themeName: string) =>
   createSetsList(services, (cursor) => fetchThemeSets(services.api, themeName, cursor))
 
-/** Reloads the list when the user adds or removes a set on the set's own page. */
+/** Creates a list that reloads when the user adds or removes a set on the set's own page. */
 function createSetsList(
   { events }: Services,
   load: (cursor: string) => Promise<ListPage<IdeaItem>>,

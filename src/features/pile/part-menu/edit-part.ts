@@ -5,7 +5,7 @@ import { openPartMenu } from './part-menu'
 import type { PartsPageBloc } from '../parts/parts-page-bloc'
 import { trySaveWithToast } from '../try-save-with-toast'
 
-/** Opens a menu in which the user can change the shape or colour of a brick, or remove it. */
+/** Opens a menu in which the user can change the shape or colour of a brick, and remove or restore it. */
 export async function editPart(
   page: PartsPageBloc,
   part: PilePart,
