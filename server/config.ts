@@ -12,13 +12,13 @@ const providerSchema = v.object({
   client_id: v.pipe(v.string(), v.nonEmpty()),
   client_secret: v.pipe(v.string(), v.nonEmpty()),
 })
-const blockMessage = {
+const blockMessageFields = {
   title: v.optional(v.string()),
   message: v.optional(v.string()),
   image_url: v.optional(v.string()),
 }
 /** A build is numbered by the minute of its commit, counted since 1970. */
-const buildNumber = v.pipe(
+const buildNumberSchema = v.pipe(
   v.number(),
   v.check(
     (minute) => minute <= Date.now() / 60_000,
@@ -33,11 +33,15 @@ const buildNumber = v.pipe(
 const schemas = {
   'version-gate': v.variant('block_type', [
     // `before_build` is required, because otherwise even the newest version would be blocked until an update.
-    v.strictObject({ block_type: v.literal('UPDATE'), before_build: buildNumber, ...blockMessage }),
+    v.strictObject({
+      block_type: v.literal('UPDATE'),
+      before_build: buildNumberSchema,
+      ...blockMessageFields,
+    }),
     v.strictObject({
       block_type: v.literal('DISABLE'),
-      before_build: v.optional(buildNumber),
-      ...blockMessage,
+      before_build: v.optional(buildNumberSchema),
+      ...blockMessageFields,
     }),
   ]),
   limits: v.partial(

@@ -28,9 +28,12 @@ const addressFactor = 10
 const maxComplaintsPerDay = 500
 /** Maximum number of push messages to one user. Further activities only appear in the user's list. */
 const maxNotificationsPerHour = 20
+const maxBoxesPerMinute = 60
+const maxSignInsPerMinute = 60
+const maxLogEntriesPerMinute = 120
 
 interface TimeWindow {
-  readonly number: number
+  readonly index: number
   readonly counts: Map<string, number>
 }
 
@@ -90,17 +93,17 @@ export class Limits {
    * Limits the boxes that a user draws by hand, because recognising one piece takes as long as a whole photo.
    */
   limitBoxes({ account }: Sender): void {
-    this.#count('boxes', account, 60, minute)
+    this.#count('boxes', account, maxBoxesPerMinute, minute)
   }
 
   /** Prevents guessing of passwords. `email`: the address that the user has entered. */
   limitSignIns(address: string, email = ''): void {
-    this.#countBoth('sign-ins', { address, account: email }, 60, minute)
+    this.#countBoth('sign-ins', { address, account: email }, maxSignInsPerMinute, minute)
   }
 
   /** Limits events and crash reports. `sender`: a user, or a network address if nobody is signed in. */
-  limitReports(sender: string): void {
-    this.#count('reports', sender, 120, minute)
+  limitLogEntries(sender: string): void {
+    this.#count('log entries', sender, maxLogEntriesPerMinute, minute)
   }
 
   /**
@@ -142,9 +145,9 @@ export class Limits {
    * window.
    */
   #add(action: string, client: string, windowMs: number, amount = 1): number {
-    const number = Math.floor(this.now().getTime() / windowMs)
+    const index = Math.floor(this.now().getTime() / windowMs)
     let window = this.#windows.get(windowMs)
-    if (window?.number !== number) this.#windows.set(windowMs, (window = { number, counts: new Map() }))
+    if (window?.index !== index) this.#windows.set(windowMs, (window = { index, counts: new Map() }))
     const key = `${action} ${client}`
     const total = (window.counts.get(key) ?? 0) + amount
     window.counts.set(key, total)

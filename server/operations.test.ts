@@ -74,11 +74,11 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-async function send<Answer, Variables>(
-  operation: Operation<Answer, Variables>,
+async function send<Data, Variables>(
+  operation: Operation<Data, Variables>,
   variables: Variables,
   mayBeEmptyToo: readonly string[] = [],
-): Promise<Answer> {
+): Promise<Data> {
   const data = await client.request(operation, variables)
   testedOperations.add(operation.name)
   expect(findEmptyFields(data, new Set([...mayBeEmpty, ...mayBeEmptyToo])), operation.name).toEqual([])

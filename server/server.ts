@@ -32,17 +32,21 @@ export interface RunningServer {
   close(): Promise<void>
 }
 
-export interface Replacements {
+export interface ServerOptions {
+  /** Replaces the recognition of bricks in tests. */
   readonly recogniser?: Recogniser
+  /** Replaces the clock in tests. */
   readonly now?: () => Date
+  /** Makes the server use HTTPS. */
   readonly certificate?: ListenOptions['certificate']
 }
 
-export async function startServer(
-  settings: Settings,
-  replacements: Replacements = {},
-): Promise<RunningServer> {
-  const now = replacements.now ?? (() => new Date())
+const cleanUpIntervalMs = 86_400_000
+/** Newer photos are never cleaned up, because the row that refers to them may not be saved yet. */
+const uploadGracePeriodMs = 3_600_000
+
+export async function startServer(settings: Settings, options: ServerOptions = {}): Promise<RunningServer> {
+  const now = options.now ?? (() => new Date())
   assertDataComplete(settings.dataFolder)
   const db = new Database(settings.dataFolder)
   removeOrphans(db)
@@ -62,7 +66,7 @@ export async function startServer(
       pictures,
       topics.flatMap((topic) => topic.photosSql ?? []),
     ),
-    recogniser: replacements.recogniser ?? createRecogniser(),
+    recogniser: options.recogniser ?? createRecogniser(),
     push: new Push(db, webPush),
     webPush,
     limits,
@@ -79,8 +83,9 @@ export async function startServer(
         console.error(explainError(error))
       }
   }
+  // At the start no upload is in progress, so there is no grace period.
   await cleanUp(0)
-  const cleanUpTimer = setInterval(() => void cleanUp(3_600_000), 86_400_000).unref()
+  const cleanUpTimer = setInterval(() => void cleanUp(uploadGracePeriodMs), cleanUpIntervalMs).unref()
 
   const switches = settings.testSwitches ? new TestSwitches(settings.testDelayMs) : undefined
   const findRoute = createRouter([
@@ -95,7 +100,7 @@ export async function startServer(
   const listener = await listen({
     host: settings.host,
     port: settings.port,
-    certificate: replacements.certificate,
+    certificate: options.certificate,
     behindProxy: settings.behindProxy,
     authorizeBody: (request) => {
       const largeBody = findRoute(request.method, new URL(request.url).pathname)?.route.largeBody

@@ -23,7 +23,7 @@ export interface Settings {
   readonly behindProxy: boolean
 }
 
-const project = fileURLToPath(new URL('..', import.meta.url))
+const projectFolder = fileURLToPath(new URL('..', import.meta.url))
 
 export function readSettings(environment: NodeJS.ProcessEnv, args: readonly string[]): Settings {
   const servesLocalNetwork = args.includes('--phone')
@@ -33,8 +33,8 @@ export function readSettings(environment: NodeJS.ProcessEnv, args: readonly stri
   return {
     host: environment.HOST || (servesLocalNetwork ? '0.0.0.0' : '127.0.0.1'),
     port,
-    dataFolder: resolve(project, environment.DATA_DIR || 'data'),
-    appFolder: resolve(project, 'dist'),
+    dataFolder: resolve(projectFolder, environment.DATA_DIR || 'data'),
+    appFolder: resolve(projectFolder, 'dist'),
     reviewTimeMs: readNumber(environment, 'REVIEW_SECONDS', 60) * 1000,
     contact: readContact(environment.CONTACT),
     testSwitches: readSwitch(environment, 'TEST_SWITCHES'),

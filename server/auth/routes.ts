@@ -12,9 +12,9 @@ import { signInRoutes } from './sign-in'
  * Accepts only tokens in the format of `randomSecret`. An unknown token creates an account, and other people
  * could guess a short one.
  */
-const refreshRequest = v.object({ refresh_token: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)) })
+const refreshRequestSchema = v.object({ refresh_token: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)) })
 /** `known`: the app has lost its stored session, and asks for the account from the cookie. */
-const anonymousRequest = v.object({ known: v.optional(v.boolean()) })
+const anonymousRequestSchema = v.object({ known: v.optional(v.boolean()) })
 
 /** Prevents a form on another site from signing its visitors in to another account. */
 function assertNotCrossSite(request: HttpRequest): void {
@@ -39,7 +39,7 @@ export const authRoutes: Route[] = [
     path: '/auth/anonymous',
     handle: (request, services) => {
       assertNotCrossSite(request)
-      const { known } = request.readJson(anonymousRequest)
+      const { known } = request.readJson(anonymousRequestSchema)
       // Without HTTPS, browsers don't send this header.
       const isSameOrigin = (request.headers.get('sec-fetch-site') ?? 'same-origin') === 'same-origin'
       const refreshToken = known && isSameOrigin ? refreshTokenFromCookie(request) : undefined
@@ -51,7 +51,7 @@ export const authRoutes: Route[] = [
     path: '/auth/refresh',
     handle: (request, services) => {
       assertNotCrossSite(request)
-      return respondWithSession(request.readJson(refreshRequest).refresh_token, request, services)
+      return respondWithSession(request.readJson(refreshRequestSchema).refresh_token, request, services)
     },
   },
   {

@@ -5,6 +5,6 @@ export function randomSecret(): string {
   return randomBytes(32).toString('base64url')
 }
 
-export function sha256(code: string): string {
-  return createHash('sha256').update(code).digest('base64url')
+export function sha256(text: string): string {
+  return createHash('sha256').update(text).digest('base64url')
 }

@@ -31,7 +31,7 @@ interface PendingSignIn {
 }
 
 const challengeSchema = v.pipe(v.string(), v.regex(/^[\w-]{43}$/))
-const codeRequest = v.object({ code: v.string(), verifier: v.string() })
+const codeRequestSchema = v.object({ code: v.string(), verifier: v.string() })
 
 /**
  * Routes for signing in with a provider:
@@ -104,7 +104,7 @@ export const signInRoutes: Route[] = [
     handle: (request, services) => {
       const { accounts, db, now } = services
       const account = accounts.authenticate(request.headers.get('authorization'))
-      const { code, verifier } = request.readJson(codeRequest)
+      const { code, verifier } = request.readJson(codeRequestSchema)
       const savedCode = db.get<Identity & { challenge: string; made_at: number }>(
         'select * from sign_in_codes where hash = ?',
         sha256(code),

@@ -38,7 +38,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     maskedErrors: { maskError },
     plugins: [
       switches ? testFaults(switches) : documentAllowlist(allowedDocuments(services.db)),
-      limits,
+      limitSizes,
       truncateErrors,
       addPartsVersion,
     ],
@@ -105,7 +105,7 @@ function documentAllowlist(allowed: ReadonlySet<string>): Plugin {
   }
 }
 
-const limits: Plugin<Context> = {
+const limitSizes: Plugin<Context> = {
   onParams: ({ params }) => assertOperationSize(params),
   onExecute: ({ args }) => {
     const task = responseTaskOf(args.contextValue)

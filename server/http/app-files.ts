@@ -7,7 +7,7 @@ import { contentSecurityPolicy } from './content-security-policy'
 import type { HttpRequest } from './request'
 import { BufferResponse } from './buffer-response'
 
-const types: Record<string, string> = {
+export const contentTypes: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
   '.css': 'text/css; charset=utf-8',
@@ -97,7 +97,7 @@ export class AppFiles {
     const file = {
       modifiedMs: fileStats.mtimeMs,
       content,
-      type: types[extname(name)] ?? 'application/octet-stream',
+      type: contentTypes[extname(name)] ?? 'application/octet-stream',
       etag: `"${createHash('sha1').update(content).digest('base64url')}"`,
       compressedContent: new Map<string, Promise<Buffer>>(),
     }

@@ -19,7 +19,7 @@ sharp.cache(false)
 /** Returns the photo upright and without its metadata, or undefined if the file is not a photo. */
 async function decode(file) {
   const photo = await readFile(file)
-  const watching = setInterval(() => process.memoryUsage.rss() > maxMemoryBytes && killSelf(), 20)
+  const memoryCheck = setInterval(() => process.memoryUsage.rss() > maxMemoryBytes && killSelf(), 20)
   try {
     return await sharp(photo, { limitInputPixels: maxPixels, failOn: 'error' })
       .rotate()
@@ -29,7 +29,7 @@ async function decode(file) {
   } catch {
     return undefined
   } finally {
-    clearInterval(watching)
+    clearInterval(memoryCheck)
   }
 }
 

@@ -1,13 +1,7 @@
 import { extname } from 'node:path'
+import { contentTypes } from '../http/app-files'
 import { HttpError } from '../http/errors'
 import type { Route } from '../http/router'
-
-const contentTypes: Record<string, string> = {
-  '.webp': 'image/webp',
-  '.jpg': 'image/jpeg',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-}
 
 export const pictureRoutes: Route[] = [
   {

@@ -30,7 +30,7 @@ const temporaryFiles = [
 /**
  * Size of a database without tables. The tables of a new database are only in its write-ahead log at first.
  */
-const pageBytes = 4096
+const emptyDatabaseBytes = 4096
 
 /**
  * Throws if the database is missing although other data exists. The server would otherwise start from scratch
@@ -39,7 +39,7 @@ const pageBytes = 4096
 export function assertDataComplete(folder: string): void {
   const file = join(folder, 'server.db')
   const [size, logSize] = [file, `${file}-wal`].map((name) => statSync(name, { throwIfNoEntry: false })?.size)
-  if (size && (size > pageBytes || logSize)) return
+  if (size && (size > emptyDatabaseBytes || logSize)) return
   // These files are useless without the database.
   const remainingPart = [...keyFiles, ...photoFolders].find((name) => {
     const path = join(folder, name)

@@ -35,7 +35,7 @@ const ideaCount = 1000
 const scansPerUser = 50
 const partsPerScan = 100
 const usersAtOnce = 50
-const seconds = isShort ? 3 : 30
+const loadTestSeconds = isShort ? 3 : 30
 const width = 327
 const maxResponseMs = 30
 const maxWaitMs = 100
@@ -227,7 +227,7 @@ async function measureLoad(server: TestServer): Promise<boolean> {
   const image = await createPhoto(1200, 1600)
   const ideas = [...world().ideas.values()].filter(({ secret }) => !secret)
   const sets = ideas.filter(({ set }) => set)
-  const end = Date.now() + seconds * 1000
+  const end = Date.now() + loadTestSeconds * 1000
   const times: number[] = []
   const errors: unknown[] = []
 
@@ -289,7 +289,7 @@ async function measureLoad(server: TestServer): Promise<boolean> {
     const isComplete = JSON.stringify(actual) === JSON.stringify({ favourites, pockets, copies, removed })
     if (!isComplete) usersWithLostData++
   }
-  console.log(`${usersAtOnce} users at the same time for ${seconds} s`)
+  console.log(`${usersAtOnce} users at the same time for ${loadTestSeconds} s`)
   console.log(`  ${times.length} responses, half of them within ${percentile(times, 0.5).toFixed(0)} ms`)
   console.log(`  ${errors.length} errors, ${usersWithLostData} users with lost writes`)
   if (errors.length) console.log(errors[0])

@@ -1,6 +1,6 @@
 // `npm run bench:photos` measures how much memory the server takes for photos of piles, and how long other
 // clients wait while one phone sends a hundred photos or an attacker sends expensive requests. It takes some
-// minutes; `-- strangers` measures only the attacks.
+// minutes; `-- attacks` measures only the attacks.
 import { execFile } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -10,7 +10,7 @@ import { promisify } from 'node:util'
 import sharp from 'sharp'
 import { SaveScanDraft } from '../../src/features/scanner/operations.generated'
 import { serverEnvironment } from '../../tools/prepare.js'
-import { spawnServer } from './spawn-server.js'
+import { spawnServer } from './spawn-server'
 import { siteTexts } from '../topics/pages/texts'
 import { createPngBomb, signIn, type TestClient } from './test-server'
 
@@ -32,7 +32,7 @@ try {
   console.log(`first photo: ${seconds(await send(client))}`)
   console.log(`photo alone: ${seconds(median(await timesOf(client)))}, a page ${seconds(await openApp())}`)
   await report('after six photos')
-  if (process.argv[2] !== 'strangers') await measureCrowd(client)
+  if (process.argv[2] !== 'attacks') await measureCrowd(client)
   await measureAttacks(client)
   await wait(120_000)
   await report('two minutes later')
@@ -108,13 +108,13 @@ async function measureAttacks(client: TestClient): Promise<void> {
   for (const [name, [times, attack]] of Object.entries(attacks)) {
     const medianAlone = median(await timesOf(client))
     const work = Promise.all(Array.from({ length: times }, (_, i) => attack(i)))
-    const [wereRead, pages, scans, memory] = await Promise.all([
+    const [wereProcessed, pages, scans, memory] = await Promise.all([
       work,
       measureDuring(work, openApp),
       measureDuring(work, () => send(client)),
       measureDuring(work, async () => sum(await memoryOf())),
     ])
-    if (!wereRead.every(Boolean)) throw new Error(`The server has not processed all ${name}`)
+    if (!wereProcessed.every(Boolean)) throw new Error(`The server has not processed all ${name}`)
     console.log(
       `${times} ${name}: a page takes ${seconds(Math.max(...pages))} at most (target: under 0.5 s), ` +
         `a scan ${(median(scans) / medianAlone).toFixed(1)} times as long as alone (under 3), ` +

@@ -5,7 +5,7 @@ import { crc32, deflateSync } from 'node:zlib'
 import sharp from 'sharp'
 import type { Operation } from '../../src/core/api/operation'
 import type { Box, FoundPiece, Recogniser } from '../bricks/recognition'
-import { startServer, type Replacements, type RunningServer } from '../server'
+import { startServer, type ServerOptions, type RunningServer } from '../server'
 
 export interface TestServer extends RunningServer {
   readonly url: string
@@ -18,7 +18,7 @@ export interface TestServer extends RunningServer {
  * is kept.
  */
 export async function startTestServer(
-  replacements: Replacements = {},
+  options: ServerOptions = {},
   folder?: string,
   testSwitches = true,
 ): Promise<TestServer> {
@@ -35,7 +35,7 @@ export async function startTestServer(
     servesLocalNetwork: false,
     behindProxy: false,
   }
-  const server = await startServer(settings, { recogniser: fakeRecogniser([]), ...replacements })
+  const server = await startServer(settings, { recogniser: fakeRecogniser([]), ...options })
   const url = `http://127.0.0.1:${server.port}`
   return {
     ...server,
@@ -57,13 +57,10 @@ export class TestClient {
   ) {}
 
   /** Returns the data, or throws the code and message of the first error. */
-  async request<Answer, Variables>(
-    operation: Operation<Answer, Variables>,
-    variables: Variables,
-  ): Promise<Answer> {
+  async request<Data, Variables>(operation: Operation<Data, Variables>, variables: Variables): Promise<Data> {
     const { data, errors } = await this.sendQuery(operation.text, variables)
     if (errors) throw new Error(`${errors[0]!.extensions?.code}: ${errors[0]!.message}`)
-    return data as Answer
+    return data as Data
   }
 
   async sendQuery(query: string, variables?: unknown): Promise<RawResponse> {

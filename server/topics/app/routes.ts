@@ -123,6 +123,6 @@ function findSender(request: HttpRequest, { accounts, limits }: Services): strin
   } catch {
     user = undefined
   }
-  limits.limitReports(user ?? request.address)
+  limits.limitLogEntries(user ?? request.address)
   return user
 }

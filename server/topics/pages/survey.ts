@@ -46,7 +46,7 @@ export const surveyRoutes: Route[] = [
     method: 'POST',
     path: '/survey',
     handle: (request, services) => {
-      services.limits.limitReports(request.address)
+      services.limits.limitLogEntries(request.address)
       const parsed = v.safeParse(answersSchema, request.readForm().texts)
       const received = services.now().toISOString()
       if (parsed.success)
