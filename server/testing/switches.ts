@@ -66,17 +66,6 @@ export class TestSwitches {
         return emptyResponse()
       },
     },
-    {
-      // Deletes the user of the account. The next request creates a new one.
-      method: 'POST',
-      path: '/test/reset-user',
-      handle: async (request, { accounts, db, photos }) => {
-        const user = accounts.getOrCreateUser(accounts.authenticate(request.headers.get('authorization')))
-        db.run('delete from users where id = ?', user)
-        await photos.removeUnreferenced()
-        return emptyResponse()
-      },
-    },
   ]
 }
 
