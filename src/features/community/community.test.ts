@@ -74,9 +74,9 @@ test('a like shows immediately, and is reverted when saving it fails', async () 
   expect(cachePatches).toEqual([{ id: 'p1', is_liked: true, like_count: 4 }])
 
   server.mockOperation(ToggleCraftLike, failOffline)
-  const refused = likes.toggleLike(post, 'page', 'like_tap')
+  const failed = likes.toggleLike(post, 'page', 'like_tap')
   expect(shown()).toEqual([false, 3])
-  expect(await refused).toBe('error')
+  expect(await failed).toBe('error')
   expect(shown()).toEqual([true, 4])
   // Analytics contains one event: removing a like on the post's own page is not reported.
   expect(server.tracked).toEqual([
@@ -304,9 +304,9 @@ test('a follow changes both counts immediately, and is reverted when saving it f
 
   server.mockOperation(ToggleFollowUser, failOffline)
   const mira = toUserProfile(person('mira') as unknown as Parameters<typeof toUserProfile>[0])
-  const refused = follows.toggleFollow(mira, 'media_feed')
+  const failed = follows.toggleFollow(mira, 'media_feed')
   expect([ownCounts.state.data?.followings, mirasCounts.state.data?.followers]).toEqual([6, 10])
-  expect(await refused).toBe('error')
+  expect(await failed).toBe('error')
   expect([ownCounts.state.data?.followings, mirasCounts.state.data?.followers]).toEqual([5, 9])
 
   server.mockOperation(ToggleFollowUser, () => ({ toggle_follow_user: { user: { is_following: true } } }))

@@ -1,11 +1,11 @@
 import type { AnalyticsProperties } from '../../core/analytics/analytics'
 import type { UserCraft } from '../../core/models/user-craft'
+import { bindCameraToPage } from '../../core/navigation/bind-camera-to-page'
 import { route } from '../../core/navigation/route'
 import { fetchOwnPhoto, withReviewStatus, type PostedCraft, saveUserCraft, withLink } from './api'
 import { deleteCraft } from './delete-craft'
 import { CraftPhotoPage } from './craft-photo-page'
 import { CraftPhotoBloc } from './photo-bloc'
-import { bindCameraToPage } from '../../core/navigation/bind-camera-to-page'
 
 export interface CraftPhotoArguments {
   readonly ideaId: string

@@ -1,10 +1,9 @@
+export { deleteCraft } from './delete-craft'
 export { OwnPhotoBloc } from './own-photo-bloc'
 export { CraftPhotoBloc } from './photo-bloc'
 export { PhotoPage } from './photo-page'
 export { PublicSoonNotice } from './public-soon-notice'
 export { pendingPhotos } from './pending-photos'
-
-export { deleteCraft } from './delete-craft'
 
 declare module '../../core/events' {
   interface AppEvents {

@@ -198,8 +198,8 @@ async function chooseTestPhoto(photo: { photoPicked(file: Blob): Promise<void> }
   )
   if (!isConfirmed) return
   const canvas = new OffscreenCanvas(1200, 1200)
-  const pen = canvas.getContext('2d')!
-  pen.fillStyle = '#ccc4bc'
-  pen.fillRect(0, 0, 1200, 1200)
+  const context = canvas.getContext('2d')!
+  context.fillStyle = '#ccc4bc'
+  context.fillRect(0, 0, 1200, 1200)
   await photo.photoPicked(await canvas.convertToBlob())
 }

@@ -95,7 +95,7 @@ function Post({ page, post, photosCount, likes, follows, args }: PostProps) {
           onClick={() => void navigator.push('/ideaDetail', { id: idea.id, source: 'photo', idea })}
         >
           <AppImage src={idea.imageUrl} alt="" width={64} height={64} />
-          <span className={styles.words}>
+          <span className={styles.texts}>
             <span className={styles.name}>{idea.name}</span>
             <span className={styles.parts}>{t('bricksCount', { count: idea.partCount })}</span>
           </span>

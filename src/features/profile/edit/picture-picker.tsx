@@ -19,7 +19,7 @@ import type { UserProfileBloc } from '../profile-bloc'
 import styles from './picture-picker.module.css'
 
 /** Profile pictures are reduced to this width in pixels. No page shows them larger. */
-const maxWidth = 1080
+const maxWidthPx = 1080
 
 interface PicturePickerProps {
   profile: UserProfileBloc
@@ -62,7 +62,7 @@ export async function changePicture(profile: UserProfileBloc): Promise<void> {
   const file = await choosePicture(!!profile.state.user?.pictureUrl)
   if (file === undefined) return
   try {
-    await profile.updatePicture(file && preparePhoto(file, { maxWidth }))
+    await profile.updatePicture(file && preparePhoto(file, { maxWidth: maxWidthPx }))
   } catch (error) {
     if (error instanceof UnreadablePhotoError) return showToast(getText()('This photo can’t be opened'))
     showErrorToast(error)

@@ -15,7 +15,7 @@ import {
 const pageSize = 16
 
 /** Content on a profile: photos of builds, solved puzzles, and ideas by the user (`moc`). */
-export type ContentKind = 'photo' | 'puzzle' | 'moc'
+export type ContentKind = 'photo' | 'puzzle' | 'idea'
 
 export interface ContentCounter {
   readonly kind: ContentKind
@@ -73,7 +73,7 @@ export async function fetchOwnPhotos(api: Api, cursor: string): Promise<ListPage
   return toListPage(user?.rbr_crafts, toUserCraft)
 }
 
-export async function fetchDesigns(api: Api, userId: string, cursor: string): Promise<ListPage<IdeaItem>> {
+export async function fetchIdeas(api: Api, userId: string, cursor: string): Promise<ListPage<IdeaItem>> {
   const variables = { userId, after: cursor, first: pageSize, width: cardWidthPx }
   const { public_user } = await api.request(PublicUserMocs, variables)
   return toListPage(public_user?.rbr_mocs, (idea) => toIdeaItem(idea, { kind: 'moc' }))

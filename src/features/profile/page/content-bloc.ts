@@ -12,7 +12,7 @@ import { fetchPuzzleAlbums, viewPuzzleSolutions } from '../../puzzles'
 import {
   type ContentCounter,
   type ContentKind,
-  fetchDesigns,
+  fetchIdeas,
   fetchOwnPhotos,
   fetchPhotos,
   fetchProfileCounts,
@@ -30,7 +30,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   readonly photos: PagedListBloc<UserCraft>
   readonly albums: PagedListBloc<PuzzleCollection>
   readonly ideas: PagedListBloc<IdeaItem>
-  readonly follows: FollowCountsBloc
+  readonly followCounts: FollowCountsBloc
 
   constructor(
     private readonly services: ContentServices,
@@ -52,12 +52,12 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
       events,
     })
     this.ideas = new PagedListBloc({
-      load: (cursor) => fetchDesigns(api, userId, cursor),
+      load: (cursor) => fetchIdeas(api, userId, cursor),
       idOf: ({ id }) => id,
       events,
     })
-    this.follows = new FollowCountsBloc(services, userId)
-    for (const holder of [this.photos, this.albums, this.ideas, this.follows])
+    this.followCounts = new FollowCountsBloc(services, userId)
+    for (const holder of [this.photos, this.albums, this.ideas, this.followCounts])
       this.onClose(() => holder.close())
     // Updates the number of photos when some of them turn out to be deleted.
     this.onClose(
@@ -95,12 +95,12 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
     if (!this.ideas.state.items.some(({ id }) => id === hiddenId)) return
     this.ideas.changeItems((ideas) => ideas.filter(({ id }) => id !== hiddenId))
     // The next page now starts one idea earlier, so the list has to be reloaded.
-    void this.refresh('moc')
+    void this.refresh('idea')
   }
 
   /** Reloads the counts and one list after an item was added or removed. Keeps the scroll position. */
   async refresh(kind: ContentKind): Promise<void> {
-    const list = { photo: this.photos, puzzle: this.albums, moc: this.ideas }[kind]
+    const list = { photo: this.photos, puzzle: this.albums, idea: this.ideas }[kind]
     await Promise.all([this.load(), list.refreshInPlace()])
   }
 }
@@ -110,7 +110,7 @@ export function countersOf(counts: ProfileCounts, isOwn: boolean): readonly Cont
   const counters: readonly ContentCounter[] = [
     { kind: 'photo', count: counts.photos },
     { kind: 'puzzle', count: counts.puzzles, hasUnviewed: counts.hasNewPuzzles },
-    { kind: 'moc', count: counts.ideas },
+    { kind: 'idea', count: counts.ideas },
   ]
   return isOwn ? counters : counters.filter(({ count }) => count > 0)
 }

@@ -94,7 +94,7 @@ function Counter({ user, content, kind }: CounterProps) {
   const t = useText()
   const language = useLanguage()
   const navigator = useNavigator()
-  const count = useStateOf(content.follows, ({ data }) => data?.[kind])
+  const count = useStateOf(content.followCounts, ({ data }) => data?.[kind])
   return (
     <Pressable
       className={styles.counter}

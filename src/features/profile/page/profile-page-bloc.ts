@@ -107,7 +107,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
 
   /** Other users may have followed or unfollowed this one. */
   #revalidateFollowCounts(): void {
-    void this.#content?.follows.revalidate()
+    void this.#content?.followCounts.revalidate()
   }
 
   #showUser({ status, user }: ProfilePageState): void {
@@ -115,7 +115,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
       this.#content?.close()
       const content = user ? new ProfileContentBloc(this.services, user.id, this.isOwn) : undefined
       this.#content = content
-      for (const holder of content ? [content, content.follows] : [])
+      for (const holder of content ? [content, content.followCounts] : [])
         holder.subscribe(() => this.#reportShown(false))
     }
     this.emit({ status, user })
@@ -132,7 +132,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
       !this.#isReportPending ||
       !this.state.user ||
       !this.#content?.state.data ||
-      !this.#content.follows.state.data
+      !this.#content.followCounts.state.data
     )
       return
     this.#isReportPending = false
@@ -145,7 +145,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
   #report(event: 'profile_shown' | 'profile_share_tapped', properties: Record<string, string>): void {
     const { user } = this.state
     const counts = this.#content?.state.data
-    const follows = this.#content?.follows.state.data
+    const followCounts = this.#content?.followCounts.state.data
     this.services.analytics.logAnalyticsEvent(event, {
       ...properties,
       type: user?.isCurrentUser ? 'my' : 'other',
@@ -154,8 +154,8 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
       ideas_count: counts?.ideas ?? 0,
       user_id: user?.id ?? '',
       user_name: user?.username ?? '',
-      followers_count: follows?.followers ?? 0,
-      following_count: follows?.followings ?? 0,
+      followers_count: followCounts?.followers ?? 0,
+      following_count: followCounts?.followings ?? 0,
     })
   }
 }

@@ -147,7 +147,7 @@ function Content({ page, content }: ContentProps) {
         const views: Record<ContentKind, ReactNode> = {
           photo: <PhotoGrid content={content} />,
           puzzle: <PuzzleAlbums content={content} />,
-          moc: (
+          idea: (
             <>
               <IdeaGrid
                 content={content}
@@ -186,7 +186,7 @@ interface ContentTabsProps {
 
 function ContentTabs({ counters, chosen, onChoose }: ContentTabsProps) {
   const t = useText()
-  const titles = { photo: t('Photos'), puzzle: t('Puzzles'), moc: t('Ideas') }
+  const titles = { photo: t('Photos'), puzzle: t('Puzzles'), idea: t('Ideas') }
   return (
     <div className={styles.tabs}>
       <Tabs
@@ -216,5 +216,5 @@ function ContentTabs({ counters, chosen, onChoose }: ContentTabsProps) {
 const testIds = {
   photo: 'userProfileSwitcherPhotosKey',
   puzzle: 'userProfileSwitcherPuzzlesKey',
-  moc: 'userProfileSwitcherIdeasKey',
+  idea: 'userProfileSwitcherIdeasKey',
 }

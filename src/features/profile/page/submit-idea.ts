@@ -15,5 +15,5 @@ export async function submitIdea(
   content: ProfileContentBloc,
 ): Promise<void> {
   await openWebSheet(ideaSubmissionPage(services))
-  await content.refresh('moc')
+  await content.refresh('idea')
 }
