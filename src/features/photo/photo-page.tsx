@@ -25,15 +25,25 @@ import { CameraSquare } from './camera-square'
 import type { CraftPhotoBloc } from './photo-bloc'
 import styles from './photo-page.module.css'
 
+interface PhotoPageTexts {
+  /** What the mascot says before the photo is taken. */
+  aim: Text
+  /** What the mascot says about the photo. */
+  taken: Text
+  /** Shown during the upload. */
+  posting: Text
+  /** Error message if the idea or puzzle was deleted meanwhile. */
+  gone: Text
+}
+
 interface PhotoPageProps<Saved> {
   photo: CraftPhotoBloc<Saved>
-  /** Picture of the idea, or an icon for a puzzle, whose solution is still secret. 100 × 100 pixels. */
-  target: ReactNode
   /**
-   * `aim` and `taken`: what the mascot says before and after taking the photo. `posting`: shown during the
-   * upload. `gone`: error message if the idea or puzzle was deleted.
+   * Shows in 100 × 100 pixels what the user has built: the picture of the idea, or an icon for a puzzle,
+   * because its solution is secret.
    */
-  texts: Record<'aim' | 'taken' | 'posting' | 'gone', Text>
+  target: ReactNode
+  texts: PhotoPageTexts
   submitLabel: Text
   /** Tells the user who will see the photo. */
   privacyNotice: Text

@@ -16,17 +16,15 @@ export const feedRoute = route('/feed', {
   open: (services) => {
     const { navigator, status, likes, follows } = services
     const feed = new FeedBloc(services)
-    const isFeedVisible = () => isFirstPageShown(navigator.state, 'network')
-    if (!isFeedVisible()) void feed.countUnviewed()
+    const isTabSelected = () => navigator.state.tab === 'network'
+    // The app opens this tab in the background, where `tabShown` doesn't load the number for the badge yet.
+    if (!isTabSelected()) void feed.countUnviewed()
     feed.onClose(onTabShown(navigator, 'network', () => feed.tabShown()))
-    const isAppVisible = () => status.state.visibility === 'foreground'
-    const revalidate = () =>
-      navigator.state.tab === 'network' ? feed.checkOtherDevices() : feed.countUnviewed()
+    const revalidate = () => (isTabSelected() ? feed.checkOtherDevices() : feed.countUnviewed())
     feed.onClose(status.onForeground(() => void revalidate()))
-    const timer = setInterval(
-      () => isFeedVisible() && isAppVisible() && void feed.countUnviewed(),
-      newsPollIntervalMs,
-    )
+    const isFeedVisible = () =>
+      isFirstPageShown(navigator.state, 'network') && status.state.visibility === 'foreground'
+    const timer = setInterval(() => isFeedVisible() && void feed.countUnviewed(), newsPollIntervalMs)
     feed.onClose(() => clearInterval(timer))
     return { feed, likes, follows }
   },
