@@ -5,7 +5,10 @@ export interface UserProfile {
   readonly username: string
   readonly countryCode: string
   readonly isCurrentUser: boolean
-  /** Whether the user still has the name that the server has given them. */
+  /**
+   * Whether the user still has a generated username. Always false for anonymous users who have saved
+   * something.
+   */
   readonly isDefaultUser: boolean
   readonly isAnonymous: boolean
   readonly isBlocked: boolean

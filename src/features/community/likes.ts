@@ -11,7 +11,7 @@ declare module '../../core/services' {
   }
 }
 
-/** Where the user has tapped: on the post's card in the feed, or on its own page. */
+/** The user likes a post on its card in the feed or on its own page. */
 export type LikeSource = 'card' | 'page'
 export type LikeTap = 'like_tap' | 'double_tap'
 
@@ -37,6 +37,7 @@ export class Likes extends OptimisticToggles {
     const isLiked = this.isOn(id, post.isLiked)
     if (isLiked) sounds.playHapticFeedback('lightImpact')
     else sounds.playSoundEffect('like', 'lightImpact')
+    // On the post's own page, analytics only counts new likes, not removed ones.
     if (source === 'card' || !isLiked)
       analytics.logAnalyticsEvent('like_post_tapped', {
         craft_id: id,

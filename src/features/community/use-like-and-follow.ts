@@ -7,7 +7,7 @@ import { useText } from '../../l10n'
 import type { Follows } from './follows'
 import { type LikeSource, type Likes, displayedLikeCount, type LikeTap } from './likes'
 
-/** State of a post's like button. `toggle` is for taps on the button and double taps on the photo. */
+/** State of a post's like button, and the function for taps on it and double taps on the photo. */
 export function useLike(likes: Likes, post: UserCraft, source: LikeSource) {
   const t = useText()
   const isLiked = useOptimisticToggle(likes, post.id, post.isLiked)

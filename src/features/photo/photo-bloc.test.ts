@@ -81,7 +81,7 @@ it('saves a photo that could not be posted, and posts it once after a restart', 
   await Promise.all([reopened.photoSubmitted(), reopened.photoSubmitted()])
   expect(reopened.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 } })
   expect([server.received.length, pending.size, posted.size]).toEqual([1, 0, 1])
-  // The bytes must not change: they tell the server if it has received this photo already.
+  // The bytes must stay the same. From them, the server knows whether it has received the photo already.
   expect(server.received[0]).toBe(pendingPhoto)
 
   // The browser discards the page while the user shares the photo in another app.

@@ -8,7 +8,7 @@ import type { PhotoOptions } from '../../platform/photo'
 import type { SoundEffect } from '../../platform/sound-feedback'
 import { type PageReference, postedPhotos, pendingPhotos } from './pending-photos'
 
-/** What the photo is for, such as an idea or a puzzle, and how to save it on the server. */
+/** Purpose of the photo, such as an idea or a puzzle, and how to save the photo on the server. */
 interface PhotoPurpose<Saved> {
   /**
    * Identifies the pending photo by user and subject. A getter, because the user id changes if a sign-in is
@@ -75,7 +75,8 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     const pendingPhoto = await this.dependencies.pendingPhotos.read(this.purpose.key)
     if (!pendingPhoto) return this.cameraStartRequested()
     await this.photoPicked(pendingPhoto)
-    // The bytes must not change: they tell the server if it has received this photo already.
+    // The saved bytes must stay the same. From them, the server knows whether it has received the photo
+    // already.
     if (this.state.photo) this.emit({ photo: pendingPhoto, postStatus: 'error' })
   }
 

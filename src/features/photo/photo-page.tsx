@@ -45,7 +45,7 @@ interface PhotoPageProps<Saved> {
   target: ReactNode
   texts: PhotoPageTexts
   submitLabel: Text
-  /** Tells the user who will see the photo. */
+  /** Informs the user who will see the photo. */
   privacyNotice: Text
   /** Whether the user may choose an existing photo instead. */
   allowsUpload?: boolean

@@ -8,7 +8,7 @@ interface PublicSoonNoticeProps {
   onDelete: () => void
 }
 
-/** Asks the author to check the photo for faces: nobody else reviews it before it becomes public. */
+/** Asks the author to check the photo for faces, because nobody reviews it before it becomes public. */
 export function PublicSoonNotice({ className, isDeleting, onDelete }: PublicSoonNoticeProps) {
   const t = useText()
   return (

@@ -14,7 +14,7 @@ import { fetchFeed } from '../post/posts-api'
 interface FeedState {
   /** Number of notifications that the user hasn't viewed yet. */
   readonly unviewedCount: number
-  /** Ids of posts that are being removed; their cards play the exit animation. */
+  /** Ids of the posts whose cards are playing the exit animation, after which they are removed. */
   readonly removingIds: readonly string[]
 }
 
@@ -42,7 +42,7 @@ export class FeedBloc extends StateHolder<FeedState> {
     this.onClose(() => this.posts.close())
     this.onClose(
       events.on('UserCraftsChanged', ({ isDeleted }) => {
-        // After posting a photo, the user returns to the same scroll position.
+        // Keeps the scroll position, because the user returns to the feed after posting a photo.
         if (!isDeleted) void this.posts.refreshInPlace()
       }),
     )
@@ -94,8 +94,7 @@ export class FeedBloc extends StateHolder<FeedState> {
     const hasIncreased = unviewedCount > this.state.unviewedCount
     this.emit({ unviewedCount })
     if (!hasIncreased || !this.posts.state.items.length) return
-    // New notifications are mostly likes, so the liked photos get their new like counts wherever they are
-    // visible.
+    // Most notifications are about likes. Updates the like counts of the liked photos on all pages.
     const news = await fetchNews(api).catch(throwUnlessApiError)
     if (news) events.send('CraftsUpdated', { posts: likedPostsIn(news.items) })
   }

@@ -10,8 +10,8 @@ interface FollowCounts {
 export type FollowCountsServices = PickServices<'api' | 'events' | 'analytics' | 'auth' | 'follows'>
 
 /**
- * Number of a user's followers and followings. The signed-in user's taps on follow buttons change it
- * immediately.
+ * Numbers of a user's followers and followings. They change immediately when the signed-in user taps a follow
+ * button.
  */
 export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
   /** `userId`: defaults to the signed-in user. */
@@ -34,12 +34,12 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
     this.onClose(
       follows.on('values', (values, previousValues) => {
         for (const [id, isFollowing] of Object.entries(values))
-          // Only taps in this app are added: the loaded counts already include changes from other devices.
+          // `isPending` is false for changes from other devices, which the loaded counts already include.
           if (isFollowing !== previousValues[id] && follows.isPending(id))
             this.#applyTap(id, isFollowing ? 1 : -1, isOwn(), userId)
       }),
     )
-    // Replaces the estimated counts with those from the server.
+    // After the server has saved the tap, loads the exact counts.
     this.onClose(
       events.on('FollowChanged', (changed) => (isOwn() || changed.userId === userId) && void this.load()),
     )

@@ -27,9 +27,9 @@ export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKi
     this.followings = createList('followings')
     for (const holder of [this.counts, this.followers, this.followings]) this.onClose(() => holder.close())
 
-    // Unfollowed users stay in the list, so that the user can undo the tap.
     this.onClose(
       events.on('FollowChanged', (changed) => {
+        // Users who were just unfollowed stay in the list, so that the tap can be undone.
         const isListed = this.followings.state.items.some(({ id }) => id === changed.userId)
         if (this.isOwn && !isListed) void this.followings.refreshInPlace()
         if (changed.userId === userId) void this.followers.refreshInPlace()

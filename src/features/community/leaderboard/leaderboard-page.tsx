@@ -27,6 +27,7 @@ interface LeaderboardPageProps extends PickServices<'userParts'> {
 export function LeaderboardPage({ board, userParts }: LeaderboardPageProps) {
   const t = useText()
   const navigator = useNavigator()
+  // While the leaderboard is loading, the page assumes that users with bricks in pockets have a rank.
   const isCollector = useStateOf(userParts, ({ data }) => data.multiscan.brickCount > 0)
   const page = useRef<HTMLDivElement>(null)
   useScrollToOwnRow(page, board)
@@ -56,7 +57,8 @@ export function LeaderboardPage({ board, userParts }: LeaderboardPageProps) {
  */
 function useScrollToOwnRow(page: RefObject<HTMLElement | null>, board: LoadedBloc<Leaderboard>): void {
   const data = useStateOf(board, (state) => state.data)
-  // React runs effects again when a hidden page becomes visible, but the page must keep its scroll position.
+  // React runs effects again when a hidden page becomes visible, but then the page must keep its scroll
+  // position.
   const hasScrolled = useRef(false)
   useEffect(() => {
     if (!data || hasScrolled.current) return
@@ -67,7 +69,7 @@ function useScrollToOwnRow(page: RefObject<HTMLElement | null>, board: LoadedBlo
   }, [data, page])
 }
 
-/** Rendered without entries while loading, so that nothing moves when they arrive. */
+/** While the entries are loading, this is rendered without them, so that nothing moves when they arrive. */
 function Content({ hasRank, rivals = [], top = [] }: Partial<Leaderboard> & { hasRank: boolean }) {
   const t = useText()
   return (

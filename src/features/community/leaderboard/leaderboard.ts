@@ -5,7 +5,7 @@ import { GetLeaderBoard } from './operations.generated'
 
 export interface LeaderboardEntry {
   readonly rank: number
-  /** Bricks added to pockets this month. */
+  /** Number of bricks that the user has added to pockets this month. */
   readonly currentParts: number
   readonly totalParts: number
   readonly user: UserProfile

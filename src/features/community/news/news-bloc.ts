@@ -11,7 +11,9 @@ import { BulkNotifications, GetActivityFeed } from './operations.generated'
 
 export type NewsSection = 'today' | 'thisWeek' | 'thisMonth' | 'earlier'
 
-/** A notification: somebody has liked one of the user's photos or started following the user. */
+/**
+ * An entry of the page "What's new": another user has liked a photo of the user or started to follow them.
+ */
 export interface NewsItem {
   readonly id: string
   readonly user: UserProfile
@@ -25,6 +27,7 @@ type Activity = NonNullable<GetActivityFeedQuery['rbr_activity_feed']>['edges'][
 
 const firstKey = '0'
 
+/** The user's notifications within the app. Push messages are handled by `PushNotificationBloc`. */
 export class NewsBloc extends PagedListBloc<NewsItem> {
   constructor(
     private readonly services: NewsServices,

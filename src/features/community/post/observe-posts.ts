@@ -5,9 +5,12 @@ declare module '../../../core/events' {
   interface AppEvents {
     /** Sent with posts that were just loaded, so that other pages that show them can update. */
     CraftsUpdated: { posts: readonly UserCraft[] }
-    /** The user has deleted or reported this post, or the server no longer has it. */
+    /** Sent when the user has deleted or reported this post, or the server no longer has it. */
     CraftHidden: { id: string }
-    /** This user's account was deleted, or one of the two users has blocked the other. */
+    /**
+     * Sent when this user's account was deleted, or when this user and the signed-in one can no longer see
+     * each other because one has blocked the other.
+     */
     UserHidden: { userId: string }
   }
 }

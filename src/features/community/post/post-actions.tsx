@@ -19,7 +19,7 @@ export function sharePost(
   if (author?.isCurrentUser) {
     const loadPhoto = () => fetchPostPhoto(api, id)
     const build = { loadPhoto, events, title: idea.name, ideaImageUrl: idea.imageUrl }
-    // Other users can open the link only after the post is approved.
+    // The link works for other users only after the post is approved.
     void openPictureShareSheet({ ...build, link: reviewStatus === 'APPROVED' ? link : null })
     return
   }

@@ -25,7 +25,7 @@ export class PostBloc extends LoadedBloc<PostDetails> {
       events.send('CraftsUpdated', { posts: [post] })
       if (!post.author) return { post, photosCount: null }
       const { author } = post
-      // The page also works without this count.
+      // If the count can't be loaded, the page is shown without it.
       const photosCount = await countPhotos(api, author.id, author.isCurrentUser).catch(throwUnlessApiError)
       return { post, photosCount: photosCount ?? null }
     }
@@ -36,14 +36,14 @@ export class PostBloc extends LoadedBloc<PostDetails> {
         update: (toUpdated) => this.state.data && this.updateData({ post: toUpdated(this.state.data.post) }),
       }),
     )
-    // Loads the photo count if it failed while the server was unreachable.
+    // Loads the photo count again if the server was unreachable.
     this.onClose(
       events.on('ConnectionRestored', () => {
         const { status, data } = this.state
         if (status === 'success' && data?.post.author && data.photosCount === null) void this.revalidate()
       }),
     )
-    // Removes the post from the previous pages too.
+    // If the post turns out to be deleted, removes it from the previous pages too.
     this.onClose(
       onChange(
         this,

@@ -42,7 +42,8 @@ export function PostPage({ page, likes, follows, args }: PostPageProps) {
   const openMenu = async (post: UserCraft, withLoader: WithLoader) => {
     const action = await openPostActions(post)
     if (action === 'delete' && (await withLoader(deletePost(page.services, post)))) navigator.pop()
-    // Previous pages, such as the author's profile, may show more of the reported content.
+    // Leaves the tab's other pages too: the author's profile, for example, may show more of the reported
+    // content.
     if (action === 'report' && (await reportPost(page.services, post, withLoader))) navigator.popToFirst()
   }
 

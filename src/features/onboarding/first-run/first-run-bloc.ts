@@ -7,7 +7,10 @@ import { getText } from '../../../l10n'
 import { SavePollResult } from '../operations.generated'
 import { type GenreName, genres } from './genres'
 
-/** 1: a video; 2: what the user likes to build, or the scan mode; 3: own bricks or the demo. */
+/**
+ * Step 1 shows a video. Step 2 asks what the user likes to build, or which scan mode they prefer. Step 3 lets
+ * them scan their own bricks or try the demo.
+ */
 type FirstRunStep = 1 | 2 | 3
 
 interface FirstRunState {
@@ -93,12 +96,14 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
 
   #goTo(step: FirstRunStep): void {
     this.services.preferences.set(stepPreference, step)
-    // The settings of a new user's experiments may have arrived during the first step.
+    // `isFirstGameEnabled` belongs to an experiment, whose settings may arrive only during the first step.
     this.emit(step === 2 ? { step, asksForMode: this.services.remoteConfig.isFirstGameEnabled } : { step })
     this.#logStep()
   }
 
-  /** Ends the first run for good, even if the answers can't be saved. */
+  /**
+   * Saves that the first run is finished, so that it never starts again, even if sending the answers fails.
+   */
   #finish(): void {
     const { preferences, api } = this.services
     endFirstRun(preferences)

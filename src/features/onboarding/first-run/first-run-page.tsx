@@ -16,7 +16,7 @@ import friends from './pictures/friends.webp'
 import { ModeStep } from './mode-step'
 import { WelcomeStep } from './welcome-step'
 
-/** Pictures of the later steps, in the order in which they are needed. */
+/** Pictures of the second and third step, in the order in which they are needed. */
 const preloadedPictures = [
   ...Object.values(genres).map(({ picture }) => picture),
   friends,
@@ -49,7 +49,7 @@ export default function FirstRunPage({ services, hasLink, isVisible }: FirstRunP
   }, [isVisible])
   useBackHandler(step > 1 && !isDone && step, () => firstRun.backTapped(), step - 1)
   const finish = useEffectEvent(() => {
-    // Users who have followed a link, or are on another page, don't expect instructions for scanning.
+    // Instructions for scanning would confuse users who have followed a link or are on another page.
     const canOfferScan = !hasLink && currentPage(navigator.state).descriptor.name === '/workshop'
     firstRun.pageClosed()
     if (chosenBricks.current && canOfferScan) void openFirstScan(services, chosenBricks.current)

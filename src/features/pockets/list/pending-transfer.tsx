@@ -12,8 +12,8 @@ interface PendingTransferProps {
 }
 
 /**
- * Pockets that are offered to another user but not accepted yet. The user can show their QR code again or
- * cancel.
+ * Pockets that are offered to another user but not accepted yet, with buttons to show the QR code again and
+ * to cancel the transfer.
  */
 export function PendingTransfer({ pockets, isBusy, onCancel, onShow }: PendingTransferProps) {
   const t = useText()

@@ -60,8 +60,8 @@ export class PocketsBloc extends StateHolder<PocketsState> {
   }
 
   /**
-   * Offers the picked pockets to another user, and returns the id of the transfer. If it throws, they stay
-   * picked.
+   * Offers the picked pockets to another user, and returns the id of the transfer. If it throws, the pockets
+   * stay picked.
    */
   async transferRequested(): Promise<string> {
     const { api } = this.services
@@ -70,7 +70,10 @@ export class PocketsBloc extends StateHolder<PocketsState> {
     return exportId
   }
 
-  /** Returns false if another user had already accepted the pockets. */
+  /**
+   * Returns false if another user had already accepted the pockets, or another device had cancelled the
+   * transfer.
+   */
   transferCancelled(exportId: string): Promise<boolean> {
     const { api, scans } = this.services
     return this.#changeTransfer(async () => {

@@ -17,8 +17,8 @@ export interface OfferedScans {
 }
 
 /**
- * Offers the scans to another user, and returns the id of the transfer. They stay with the sender until the
- * transfer is accepted.
+ * Offers the scans to another user, and returns the id of the transfer. The scans stay with the sender until
+ * the transfer is accepted.
  */
 export async function declareScansExport(api: Api, scanIds: readonly string[]): Promise<string> {
   const { declare_scans_export: transfer } = await api.request(DeclareScansExport, { scan_ids: [...scanIds] })
@@ -33,8 +33,8 @@ export async function cancelScansExport(api: Api, exportId: string): Promise<boo
 }
 
 /**
- * Returns the id of a web page that shows the scans. Unlike `exportId`, it doesn't allow anyone to accept
- * them.
+ * Returns the id of a web page that shows the scans. Unlike `exportId`, this id doesn't allow anyone to accept
+ * the scans.
  */
 export async function fetchExportPreviewId(api: Api, exportId: string): Promise<string> {
   const { preview_id: id } = await api.request(GetPreviewID, { export_id: exportId })

@@ -42,7 +42,7 @@ export class CodeReaderBloc extends StateHolder<CodeReaderState> {
       if (!isLatest()) return camera.close()
       camera.onLost(() => {
         if (!isLatest()) return
-        // Otherwise the search for a code would continue in the last frame.
+        // Ends `findCode`, which would otherwise keep searching the last frame.
         this.#latestStart.invalidate()
         this.emit({ isReady: false, problem: 'busy' })
       })

@@ -25,7 +25,8 @@ export function offerProfileCompletion({
   const offerIfDue = () => {
     const { user } = profile.state
     if (!user || user.isAnonymous || !user.isDefaultUser) return
-    // Only right after signing in: a later start may have lost the preference and would ask again.
+    // Asks only right after signing in: at a later start, the browser may have deleted the preference, and
+    // the user would be asked again.
     if (auth.state.signInStatus !== 'success' || preferences.get(askedPreference) === user.id) return
     preferences.set(askedPreference, user.id)
     void openCompleteProfile(profile)
@@ -43,7 +44,7 @@ async function openCompleteProfile(profile: UserProfileBloc): Promise<void> {
   })
 }
 
-/** The mascot looks down at the input. On the second page it first celebrates the username. */
+/** The mascot looks down at the input. On the page for the picture, it first celebrates the new username. */
 const mascotAnimations = {
   name: { intro: [400, 'look_down'], loop: [5000, 'blink'] },
   picture: { intro: ['joy', 'look_down'], loop: [5000, 'blink'] },

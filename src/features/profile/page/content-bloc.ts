@@ -59,7 +59,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
     this.followCounts = new FollowCountsBloc(services, userId)
     for (const holder of [this.photos, this.albums, this.ideas, this.followCounts])
       this.onClose(() => holder.close())
-    // Updates the number of photos when some of them turn out to be deleted.
+    // Loading the photos may show that some were deleted, so their number is updated too.
     this.onClose(
       onChange(
         this.photos,
@@ -94,7 +94,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   #removeIdea(hiddenId: string): void {
     if (!this.ideas.state.items.some(({ id }) => id === hiddenId)) return
     this.ideas.changeItems((ideas) => ideas.filter(({ id }) => id !== hiddenId))
-    // The next page now starts one idea earlier, so the list has to be reloaded.
+    // On the server, the next page now starts one idea earlier, so the list has to be reloaded.
     void this.refresh('idea')
   }
 

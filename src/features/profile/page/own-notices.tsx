@@ -24,7 +24,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
   const navigator = useNavigator()
   const isSignInAdvised = useStateOf(profile, (state) => state.isSignInAdvised)
   const isPromoSeen = useStateOf(rank.promo, ({ isSeen }) => isSeen)
-  // 0 if the user has no rank or it could not be loaded; undefined while loading.
+  // 0 if the user has no rank or the rank can't be loaded; undefined while loading.
   const rankNumber = useStateOf(
     rank,
     ({ status, data }) => data?.rank ?? (status === 'error' ? 0 : undefined),
@@ -34,7 +34,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
   const isLeaderboardOpened = useRef(false)
   useEffect(
     () => () => {
-      // The promotion is marked as seen only after the page is hidden. Otherwise the card would collapse
+      // React runs this clean-up when the page is hidden. Marking the card as seen earlier would collapse it
       // during the transition to the leaderboard.
       if (isLeaderboardOpened.current) rank.promoAnswered('leaderboard')
       isLeaderboardOpened.current = false
@@ -84,8 +84,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
             <MessageCard
               picture={<Mascot size={44} idleClip="blink" />}
               title={
-                // Users who already have a rank see it in the title, instead of the explanation how to get
-                // one.
+                // The card shows the user's rank or, if there is none, how to get one.
                 <span className={styles.promoTitle}>
                   <span data-shown={rankNumber === 0 || undefined}>
                     {t('SCAN BRICKS TO START YOUR COLLECTION AND JOIN THE LEADERBOARD')}

@@ -105,7 +105,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
     this.#report('profile_share_tapped', {})
   }
 
-  /** Other users may have followed or unfollowed this one. */
+  /** Reloads the follower counts, because other users may have followed or unfollowed this one. */
   #revalidateFollowCounts(): void {
     void this.#content?.followCounts.revalidate()
   }
@@ -123,8 +123,8 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
   }
 
   /**
-   * Reports a visit to analytics once all its properties are loaded. `isNewVisit`: false to check a pending
-   * report.
+   * Reports a visit to analytics once all its properties are loaded. `isNewVisit`: false if the call only
+   * checks whether a pending visit can be reported now.
    */
   #reportShown(isNewVisit = true): void {
     this.#isReportPending ||= isNewVisit
