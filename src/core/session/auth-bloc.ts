@@ -48,6 +48,11 @@ interface AuthServices extends PickServices<'api' | 'config' | 'preferences' | '
 /** How long the app waits for a new user's profile when it starts. */
 const maxStartUpWaitMs = 3000
 const timeoutMs = 10_000
+/**
+ * Delay before other windows process a sign-in result. By then, the window that opened the sign-in has done
+ * so, unless it was closed or reloaded.
+ */
+const otherWindowDelayMs = 5_000
 
 export const userIdPreference = textPreference('userIdKey')
 const verifierPreference = textPreference('signInVerifier')
@@ -66,6 +71,8 @@ const providerNames: Record<SignInProvider, string> = { google: 'Google', facebo
 /** The user of the app, who is anonymous until they sign in. */
 export class AuthBloc extends StateHolder<AuthState> {
   #signInInProgress: Promise<void> | undefined
+  /** Whether the user has opened a sign-in page from this window of the app. */
+  #hasOpenedSignIn = false
   /** Account id of the user who is signing out, until the next user is known. Survives a restart. */
   #signedOutUid: string
 
@@ -100,6 +107,7 @@ export class AuthBloc extends StateHolder<AuthState> {
   async signInRequested(provider: SignInProvider): Promise<void> {
     const { api, config, preferences, signInWindow } = this.services
     this.emit({ signInStatus: 'loading' })
+    this.#hasOpenedSignIn = true
     try {
       await signInWindow.open(async (hasWindow) => {
         // If the server is unreachable, this request fails and the window closes, instead of showing the
@@ -148,8 +156,13 @@ export class AuthBloc extends StateHolder<AuthState> {
     if (isPreviousUser) this.services.events.send('PreviousUserRestored', {})
   }
 
-  /** Waits for the present attempt first: it has already read the previous result. */
+  /** Called in all windows of the app, but the server accepts each result only once. */
   async #onSignInResult(): Promise<void> {
+    if (!this.#hasOpenedSignIn) {
+      await wait(otherWindowDelayMs)
+      return this.#loadUserAndFinishSignIn()
+    }
+    // The present attempt has already read the previous result.
     await this.#signInInProgress
     await this.#finishSignIn()
   }

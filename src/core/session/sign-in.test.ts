@@ -58,6 +58,14 @@ function startApp(stored = new Map<string, string>()) {
       },
     },
   })
+  /** Stores the result of a sign-in, as the last page in the provider's window does. */
+  const storeResult = (result: object) => {
+    server.preferences.set(
+      { key: 'signInAnswer', fallback: {}, accepts: () => true } as never,
+      result as never,
+    )
+    onStorageChange()
+  }
   return {
     server,
     users,
@@ -67,6 +75,7 @@ function startApp(stored = new Map<string, string>()) {
     authRequests,
     authResponses,
     openedUrl: () => signInUrl,
+    storeResult,
     /** Signs in on the provider's page, which stores the result and closes. */
     async signIn(result: object = { code: 'c' }) {
       signInUrl = ''
@@ -74,11 +83,7 @@ function startApp(stored = new Map<string, string>()) {
       await vi.waitFor(() =>
         expect(signInUrl).toMatch(/^https:\/\/our.site\/auth\/google\/start\?challenge=[\w-]{43}&/),
       )
-      server.preferences.set(
-        { key: 'signInAnswer', fallback: {}, accepts: () => true } as never,
-        result as never,
-      )
-      onStorageChange()
+      storeResult(result)
       await settled()
       closeWindow()
       await closed
@@ -167,6 +172,20 @@ it.each(['sign-in', 'merge'])(
     expect(app.authRequests).toContainEqual(expect.stringMatching(/^sign-in .*"next"/))
   },
 )
+
+it('leaves the result to the window that opened the sign-in, and then shows the new user', async () => {
+  const app = startApp()
+  await app.auth.initUserRequested()
+  vi.useFakeTimers()
+  app.storeResult({ code: 'c' })
+  await vi.advanceTimersByTimeAsync(1000)
+  app.server.storedPreferences.delete('signInAnswer')
+  app.users.guest = 'frida'
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(app.authRequests.some((request) => request.startsWith('sign-in'))).toBe(false)
+  expect([app.auth.state.userId, app.sentEvents]).toEqual(['frida', ['UserChanged']])
+})
 
 it('opens no sign-in page while the server is unreachable', async () => {
   const app = startApp()
