@@ -15,8 +15,8 @@ export function ideaProperties({ id, name, kind, partCount, userPartCount }: Ide
 /** Like `ideaProperties`, with the state of the instructions. */
 export function ideaEventProperties(
   idea: IdeaItem & { readonly hasPartMarkup: boolean },
-  instructionPages: number,
+  instructionPageCount: number,
 ): AnalyticsProperties {
   const markup = idea.hasPartMarkup ? 'labelled' : 'unlabelled'
-  return { ...ideaProperties(idea), instruction_state: instructionPages ? markup : 'missing' }
+  return { ...ideaProperties(idea), instruction_state: instructionPageCount ? markup : 'missing' }
 }

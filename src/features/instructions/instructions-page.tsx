@@ -14,7 +14,7 @@ import { isPickedManually } from './page-parts'
 import { BottomPanel } from './panels/bottom-panel'
 import { InstructionsTopBar } from './panels/instructions-top-bar'
 import { PhotoBanner, PhotoButton } from './panels/photo-prompt'
-import type { PocketPicks } from './parts/pocket-picks'
+import type { PocketPartPicker } from './parts/pocket-part-picker'
 import { useBuildPhoto } from './use-build-photo'
 import { InstructionPagePager } from './views/instruction-page-pager'
 import { InstructionPagesGrid } from './views/instruction-pages-grid'
@@ -31,10 +31,10 @@ interface InstructionsPageProps {
   /** Photo that the user has taken of the finished build. */
   ownPhoto: OwnPhotoBloc
   userParts: UserPartsDataBloc
-  picks: PocketPicks
+  pocketPicker: PocketPartPicker
 }
 
-export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: InstructionsPageProps) {
+export function InstructionsPage({ instructions, ownPhoto, userParts, pocketPicker }: InstructionsPageProps) {
   const t = useText()
   const navigator = useNavigator()
   const status = useStateOf(instructions, (state) => state.status)
@@ -91,7 +91,7 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, picks }: I
           </span>
         </div>
       )}
-      {status === 'success' && <BottomPanel instructions={instructions} picks={picks} />}
+      {status === 'success' && <BottomPanel instructions={instructions} pocketPicker={pocketPicker} />}
       <div className={styles.top}>
         <PhotoBanner isShown={isPhotoOffered} isNextStep={isPhotoNextStep} photo={photo} />
         <InstructionsTopBar instructions={instructions} onClose={close}>

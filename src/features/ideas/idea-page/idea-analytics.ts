@@ -47,13 +47,13 @@ export class IdeaAnalytics {
 
   /** Returns properties for the event that is logged when the user posts a photo of this idea. */
   photoProperties(): AnalyticsProperties | undefined {
-    const { idea, instructionPages } = this.page.state
+    const { idea, instructionPageCount } = this.page.state
     if (!idea) return undefined
-    const { idea_id, ...properties } = ideaEventProperties(idea, instructionPages)
+    const { idea_id, ...properties } = ideaEventProperties(idea, instructionPageCount)
     return {
       item_id: idea_id ?? '',
       ...properties,
-      page_count: instructionPages,
+      page_count: instructionPageCount,
       source: this.source,
       state: this.#partsState,
     }
@@ -71,7 +71,7 @@ export class IdeaAnalytics {
   #properties(idea: IdeaSummary): AnalyticsProperties {
     const { photos, state } = this.page
     return {
-      ...ideaEventProperties(idea, state.instructionPages),
+      ...ideaEventProperties(idea, state.instructionPageCount),
       state: this.#partsState,
       photo_creation_count: photos.state.totalCount,
       creator: idea.author?.username ?? 'lego',

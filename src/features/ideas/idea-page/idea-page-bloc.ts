@@ -30,7 +30,7 @@ interface IdeaPageState {
   /** Whether the idea comes from the cache. Changes that build on cached values must not be saved. */
   readonly isStale: boolean
   /** 0 if the idea has no instructions. */
-  readonly instructionPages: number
+  readonly instructionPageCount: number
 }
 
 export type IdeaPageServices = PickServices<
@@ -63,11 +63,11 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
       const { api } = this.services
       // The response doesn't contain `userPartCount`. The previous value stays until `#updateUserPartCount`
       // runs.
-      const [idea, instructionPages] = await Promise.all([
+      const [idea, instructionPageCount] = await Promise.all([
         fetchIdea(api, this.#id, this.state.idea?.userPartCount, onStale),
         countInstructionPages(api, this.#id, () => {}),
       ])
-      return { idea, isStale, instructionPages }
+      return { idea, isStale, instructionPageCount }
     },
     onSuccess: (loaded) => {
       const tappedSetCount = this.#hasUnsavedSetCount && this.state.idea?.set?.userCount
@@ -100,7 +100,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
       status: 'initial',
       idea: idea ? placeholderIdea(idea) : null,
       isStale: false,
-      instructionPages: 0,
+      instructionPageCount: 0,
     })
     const { api, events } = services
     this.#id = id

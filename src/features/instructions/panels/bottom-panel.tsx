@@ -6,7 +6,7 @@ import { type InstructionPartsProps, InstructionPartsStrip } from '../parts/part
 import styles from './bottom-panel.module.css'
 
 /** Shows the parts of the page, and buttons to turn it. */
-export function BottomPanel({ instructions, picks }: InstructionPartsProps) {
+export function BottomPanel({ instructions, pocketPicker }: InstructionPartsProps) {
   const t = useText()
   const page = useStateOf(instructions, ({ currentPageIndex }) => currentPageIndex)
   const count = useStateOf(instructions, ({ pages }) => pages.length)
@@ -18,7 +18,7 @@ export function BottomPanel({ instructions, picks }: InstructionPartsProps) {
         <Pressable
           className={styles.parts}
           data-testid={`instruction_page_${page}`}
-          onClick={() => void openPartsPicker({ instructions, picks })}
+          onClick={() => void openPartsPicker({ instructions, pocketPicker })}
         >
           <Icon name="search-m" />
           <span data-testid="builderPageCountText">{t('Parts of a build')}</span>
@@ -38,7 +38,7 @@ export function BottomPanel({ instructions, picks }: InstructionPartsProps) {
           onClick={() => instructions.instructionPageSelected(page + 1)}
         />
       </div>
-      <InstructionPartsStrip key={page} instructions={instructions} picks={picks} />
+      <InstructionPartsStrip key={page} instructions={instructions} pocketPicker={pocketPicker} />
     </footer>
   )
 }

@@ -23,14 +23,14 @@ interface InstructionsPartsPickerProps extends InstructionPartsProps {
   onClose: () => void
 }
 
-function InstructionsPartsPicker({ instructions, picks, onClose }: InstructionsPartsPickerProps) {
+function InstructionsPartsPicker({ instructions, pocketPicker, onClose }: InstructionsPartsPickerProps) {
   const t = useText()
   const { found, missing } = useStateOf(instructions, partsOfIdea)
   const imageUrl = useStateOf(instructions, ({ idea }) => idea?.imageUrl)
   const progress = useStateOf(instructions, (state) => state.progress)
   const isFromPockets = useStateOf(instructions, ({ partsSource }) => partsSource === 'multiscan')
   const pick = (part: CatalogPart) =>
-    void picks.pickPart(part, countTaken(progress, part.partNumber, 'picked'))
+    void pocketPicker.pickPart(part, countTaken(progress, part.partNumber, 'picked'))
   const isDone = (kind: TakenKind) => (part: CatalogPart) =>
     countTaken(progress, part.partNumber, kind) >= part.quantity
 

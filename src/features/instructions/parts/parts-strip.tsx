@@ -6,15 +6,15 @@ import type { InstructionsBloc } from '../instructions-bloc'
 import { isPickedManually, partsOfPage, takenOnPage } from '../page-parts'
 import { PickedParts } from './picked-parts'
 import styles from './parts.module.css'
-import type { PocketPicks } from './pocket-picks'
+import type { PocketPartPicker } from './pocket-part-picker'
 
 export interface InstructionPartsProps {
   instructions: InstructionsBloc
-  picks: PocketPicks
+  pocketPicker: PocketPartPicker
 }
 
 /** Parts that the page needs. Those that the user has come first, then the missing ones. */
-export function InstructionPartsStrip({ instructions, picks }: InstructionPartsProps) {
+export function InstructionPartsStrip({ instructions, pocketPicker }: InstructionPartsProps) {
   const t = useText()
   const { found, missing } = useStateOf(instructions, partsOfPage)
   const taken = useStateOf(instructions, takenOnPage)
@@ -24,7 +24,7 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
   const isManual = useStateOf(instructions, isPickedManually)
   const hasFailed = useStateOf(instructions, ({ partsStatus }) => partsStatus === 'error')
 
-  if (isManual) return <PickedParts instructions={instructions} picks={picks} />
+  if (isManual) return <PickedParts instructions={instructions} pocketPicker={pocketPicker} />
   return (
     <div className={styles.strip}>
       {hasFailed && <ErrorState compact onRetry={() => void instructions.userPartsRequested()} />}
@@ -40,7 +40,7 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
             chosen={part.partNumber === selected}
             done={isFromPockets && count >= part.quantity}
             onTap={() => {
-              if (isFromPockets) void picks.pickPart(part, count)
+              if (isFromPockets) void pocketPicker.pickPart(part, count)
               else if (hasPhoto) instructions.instructionPartSelected(part.partNumber)
               else showToast(partLabel(t, part))
             }}
@@ -57,7 +57,7 @@ export function InstructionPartsStrip({ instructions, picks }: InstructionPartsP
           missing
           onTap={() => {
             const count = taken[part.partNumber]?.replaced.length ?? 0
-            if (isFromPockets) void picks.pickReplacement(part, count)
+            if (isFromPockets) void pocketPicker.pickReplacement(part, count)
             else showToast(`${partName(t, part)} · ${t('Missing')}`)
           }}
         />

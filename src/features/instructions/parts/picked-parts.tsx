@@ -20,14 +20,14 @@ import styles from './parts.module.css'
  * Parts that the user has picked from their pockets for this page. Shown if the instructions don't list the
  * parts of each page.
  */
-export function PickedParts({ instructions, picks }: InstructionPartsProps) {
+export function PickedParts({ instructions, pocketPicker }: InstructionPartsProps) {
   const t = useText()
   const taken = useStateOf(instructions, takenOnPage)
   const parts = useStateOf(instructions, ({ idea }) => idea?.parts ?? [])
 
   const add = () => {
     instructions.analytics.partsPickerShown(instructions.state)
-    void openPartsPicker({ instructions, picks })
+    void openPartsPicker({ instructions, pocketPicker })
   }
   const open = async (part: CatalogPart, count: number) => {
     const isRemoved = await openPickedPartMenu(part, count)

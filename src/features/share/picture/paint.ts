@@ -1,15 +1,15 @@
 import { getText } from '../../../l10n'
 
-type Picture = CanvasImageSource & { readonly width: number; readonly height: number }
+type Drawable = CanvasImageSource & { readonly width: number; readonly height: number }
 
 export type ShareFormat = 'square' | 'tall'
 
 export interface SharePictureSpec {
   /** Square photo of the finished build. */
-  readonly photo: Picture
+  readonly photo: Drawable
   /** Image of the idea that was built, on a white background; null if it could not be loaded. */
-  readonly idea: Picture | null
-  readonly mascot: Picture
+  readonly idea: Drawable | null
+  readonly mascot: Drawable
   readonly title: string
   /** Chosen at random for each post, so that the pictures in a feed don't all look the same. */
   readonly tiltDegrees: -3 | 3
@@ -42,7 +42,7 @@ export function paintSharePicture(
  * Paints the photo with rounded corners on a blurred background. In a story, phones cover the first and last
  * 100px.
  */
-function paintFramedPhoto(context: CanvasRenderingContext2D, photo: Picture): void {
+function paintFramedPhoto(context: CanvasRenderingContext2D, photo: Drawable): void {
   context.drawImage(blurPhoto(photo), 0, 0, 400, 712)
   context.save()
   setShadow(context, 40, 14)
@@ -57,8 +57,8 @@ function paintFramedPhoto(context: CanvasRenderingContext2D, photo: Picture): vo
 }
 
 /** Blurs the photo by scaling it down and up again, because not every browser can blur on a canvas. */
-function blurPhoto(photo: Picture): Picture {
-  let picture: Picture = photo
+function blurPhoto(photo: Drawable): Drawable {
+  let picture: Drawable = photo
   for (const width of [64, 16, 5, 20, 80, 320]) {
     const next = document.createElement('canvas')
     next.width = width

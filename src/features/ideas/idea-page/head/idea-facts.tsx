@@ -20,7 +20,7 @@ export function IdeaFacts({ page, idea, titleRef, onStart }: IdeaFactsProps) {
   const t = useText()
   const { source, status } = useStateOf(page.parts)
   const isLoaded = useStateOf(page, (state) => state.status === 'success')
-  const hasPages = useStateOf(page, ({ instructionPages }) => instructionPages > 0)
+  const hasPages = useStateOf(page, ({ instructionPageCount }) => instructionPageCount > 0)
   const isCompared = status === 'success' && source !== null
 
   return (

@@ -20,7 +20,7 @@ interface BottomPanelProps {
 export function BottomPanel({ page, follows, idea, onStart }: BottomPanelProps) {
   const t = useText()
   const { partCount, userPartCount } = idea
-  const hasInstructions = useStateOf(page, ({ instructionPages }) => instructionPages > 0)
+  const hasInstructions = useStateOf(page, ({ instructionPageCount }) => instructionPageCount > 0)
   return (
     <footer className={styles.panel}>
       <Origin page={page} follows={follows} idea={idea} />

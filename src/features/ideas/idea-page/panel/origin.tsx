@@ -19,7 +19,7 @@ interface OriginProps {
 export function Origin({ page, follows, idea: { author, set, parent } }: OriginProps) {
   const t = useText()
   if (author) return <Designer designer={author} follows={follows} />
-  if (set) return <OwnedSet page={page} set={set} />
+  if (set) return <SetWithCount page={page} set={set} />
   if (!parent) return null
   return (
     <div className={styles.origin}>
@@ -55,7 +55,7 @@ function Designer({ designer, follows }: { designer: UserProfile; follows: Follo
   )
 }
 
-function OwnedSet({ page, set: { number, userCount } }: { page: IdeaPageBloc; set: IdeaSet }) {
+function SetWithCount({ page, set: { number, userCount } }: { page: IdeaPageBloc; set: IdeaSet }) {
   const t = useText()
   const isStale = useStateOf(page, (state) => state.isStale)
   const change = async (count: number) => {

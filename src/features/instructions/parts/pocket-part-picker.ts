@@ -7,7 +7,7 @@ import type { InstructionsBloc } from '../instructions-bloc'
  * Lets the user take pieces out of their pockets for the current page. Has no state, but routes can pass only
  * state holders to their pages.
  */
-export class PocketPicks extends StateHolder<object> {
+export class PocketPartPicker extends StateHolder<object> {
   constructor(
     private readonly services: PartPickerServices,
     private readonly instructions: InstructionsBloc,
