@@ -43,7 +43,8 @@ const provider =
   '{"authorize":"https://a.org/","token":"https://a.org/","user":"https://a.org/","client_id":"1","client_secret":"2"}'
 
 /**
- * Examples of the operators' config files, as text: if somebody renames a setting in the code, a test fails.
+ * The settings are written as text, so that a test fails if somebody renames one in the code. The files of
+ * operators would still contain the old name.
  */
 test.each([
   [

@@ -17,7 +17,7 @@ const blockMessageFields = {
   message: v.optional(v.string()),
   image_url: v.optional(v.string()),
 }
-/** A build is numbered by the minute of its commit, counted since 1970. */
+/** Number of a build: the minute of its commit, counted since 1970. */
 const buildNumberSchema = v.pipe(
   v.number(),
   v.check(
@@ -28,11 +28,12 @@ const buildNumberSchema = v.pipe(
 
 /**
  * Schemas of the files `config/NAME.json` in the data folder, which the operator can change without a
- * restart. Unknown names are errors, because a typo could let in everybody or nobody.
+ * restart. Unknown settings are errors: with a misspelt `before_build`, for example, every version of the app
+ * would be blocked.
  */
 const schemas = {
   'version-gate': v.variant('block_type', [
-    // `before_build` is required, because otherwise even the newest version would be blocked until an update.
+    // Required, because without it even the newest version of the app would ask for an update.
     v.strictObject({
       block_type: v.literal('UPDATE'),
       before_build: buildNumberSchema,
@@ -78,7 +79,8 @@ export function readConfig<Name extends ConfigName>(
 }
 
 /**
- * Like `readConfig`, but throws if the file is invalid. For settings that must not be ignored in that case.
+ * Like `readConfig`, but throws if the file is invalid. Signing in needs this, because ignoring a mistake
+ * would lead users to wrong accounts.
  */
 export function readConfigOrThrow<Name extends ConfigName>(
   { dataFolder }: Settings,
@@ -95,7 +97,7 @@ export function readConfigOrThrow<Name extends ConfigName>(
   return value as v.InferOutput<Schemas[Name]> | undefined
 }
 
-/** Logs the errors of all files at the start, instead of when a setting is first needed. */
+/** Checks all files at the start, so that the operator learns of a mistake before the setting is needed. */
 export function checkConfig(settings: Settings): void {
   const folder = join(settings.dataFolder, 'config')
   for (const file of filesIn(folder)) {

@@ -15,13 +15,13 @@ export interface Context extends Services {
   readonly address: string
   /** Whether the client has disconnected. */
   readonly isDisconnected: () => boolean
-  /** The file that was sent with the request. `readUploadedPhoto` reads it. */
+  /** The photo, if it was sent as a separate form part. `readUploadedPhoto` reads it. */
   readonly photo?: Uint8Array
 }
 
 /**
- * Updates the user after slow work: the user may have signed in meanwhile, which moves all data to another
- * user. The rest of the response is then created for that user.
+ * Reads the user of the account again. Called after slow work, because signing in during that time moves all
+ * data to another user.
  */
 export function updateUserId(context: Context): Context {
   const userId = context.accounts.findUser(context.account)

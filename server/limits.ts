@@ -22,7 +22,10 @@ const unlimited: typeof defaultLimits = {
   freeMegabytes: 0,
 }
 
-/** An address may do this many times as much as an account, because a whole school may share one address. */
+/**
+ * All accounts of an address together may do this many times as much as a single account, because a whole
+ * school may share one address.
+ */
 const addressFactor = 10
 /** Maximum number of blocks and reports by one account. */
 const maxComplaintsPerDay = 500
@@ -82,8 +85,8 @@ export class Limits {
   }
 
   /**
-   * Like `assertDiskSpace`, but allows using most of the reserved space. For rows of a few bytes, which may
-   * still come by the million.
+   * Like `assertDiskSpace`, but lets most of the reserved space be used. Called before saving rows of a few
+   * bytes, of which a client may still send millions.
    */
   assertMinimalDiskSpace(): void {
     this.assertDiskSpace(0.2)
@@ -101,7 +104,10 @@ export class Limits {
     this.#countBoth('sign-ins', { address, account: email }, maxSignInsPerMinute, minute)
   }
 
-  /** Limits events and crash reports. `sender`: a user, or a network address if nobody is signed in. */
+  /**
+   * Limits events, crash reports and survey answers. `sender`: a user, or a network address if nobody is
+   * signed in.
+   */
   limitLogEntries(sender: string): void {
     this.#count('log entries', sender, maxLogEntriesPerMinute, minute)
   }
@@ -129,7 +135,8 @@ export class Limits {
 
   /** Applies the limit to the account, and a higher one to all accounts of the address. */
   #countBoth(action: string, { address, account }: Sender, max: number, windowMs: number): void {
-    // A client may invent any number of names. Once its address is over the limit, no further name is stored.
+    // A client may invent any number of account names. Once its address is over the limit, no further name is
+    // stored.
     this.#count(action, address, addressFactor * max, windowMs, 0)
     if (account) this.#count(action, `${address} ${account}`, max, windowMs)
     this.#count(action, address, addressFactor * max, windowMs)

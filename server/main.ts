@@ -8,7 +8,7 @@ import { readSettings } from './settings'
 import { explainError } from './start-error'
 import { assertDataAccess } from './store/data-folder'
 
-/** Time for a clean shutdown. Then the process exits anyway. */
+/** Maximum duration of a clean shutdown. After that, the process exits anyway. */
 const shutdownTimeoutMs = 10_000
 
 // Other users of this machine must not read the server's files.
@@ -31,7 +31,7 @@ async function start(): Promise<void> {
   const isFirstStart = !existsSync(join(settings.dataFolder, 'server.db'))
   const server = await startServer(settings, { certificate })
   closeOnSignal(server)
-  // An unexpected first start explains why phones are unknown: a disk may be missing, or DATA_DIR misspelt.
+  // If a disk is missing or DATA_DIR is misspelt, this line tells the operator why the server knows no phone.
   if (isFirstStart)
     console.log(`There was no data in ${settings.dataFolder} yet: the server starts from scratch.`)
 

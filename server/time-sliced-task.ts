@@ -51,7 +51,7 @@ export class TimeSlicedTask implements Sender {
     return this.#resumed
   }
 
-  /** Account for taking turns. All long responses of an address count as one account. */
+  /** The account that `RoundRobin` sees. All long responses of an address count as one account. */
   get account(): string {
     return this.#sliceCount < shortTaskSlices ? this.#account : 'long'
   }

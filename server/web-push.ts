@@ -60,7 +60,7 @@ for (const [net, bits] of [
 ] as const)
   privateNetworks.addSubnet(net, bits, 'ipv6')
 
-/** Whether a host name resolves to a private address. A public name may do so too. */
+/** Whether a host name resolves to a private address, as even a public name may do. */
 export async function resolvesToPrivateAddress(name: string): Promise<boolean> {
   const addresses = await lookup(name, { all: true })
   return addresses.some(({ address, family }) =>
@@ -91,8 +91,8 @@ export class WebPush {
   }
 
   /**
-   * Registers a device for this user only, or removes it. `text`: see `registrationSchema`. Returns false if
-   * it is invalid.
+   * Registers a device for this user instead of its previous one, or removes it. Returns false if `text`
+   * doesn't match `registrationSchema`.
    */
   register(userId: string, text: string): boolean {
     const parsed = v.safeParse(v.pipe(v.string(), v.parseJson(), registrationSchema), text)

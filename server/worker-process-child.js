@@ -1,8 +1,8 @@
 // Common code of all worker processes, see `WorkerProcess`. It is plain JavaScript, because some of them run
 // without TypeScript.
 
-// Ctrl+C in a terminal reaches all its processes. The server may still wait for a response, and ends this
-// process itself.
+// Ignores Ctrl+C, which reaches all processes of a terminal: the server may still wait for a response, and
+// ends this process itself.
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})
 export const killSelf = () => process.kill(process.pid, 'SIGKILL')
 process.on('disconnect', killSelf)

@@ -17,8 +17,8 @@ export interface Session {
 }
 
 /**
- * Manages the accounts of phones, their users and their sessions. If only the user was deleted, the next
- * request of the account creates a new one.
+ * Manages accounts, their users and their sessions. Each phone has its own account; signing in gives the
+ * accounts of several phones the same user.
  */
 export class Accounts {
   readonly tokens: Tokens
@@ -93,7 +93,7 @@ export class Accounts {
     return verification.account
   }
 
-  /** Returns the user of the account, who is created at the first call. */
+  /** Returns the user of the account. Creates one at the first call, or if the user was deleted. */
   getOrCreateUser(account: string): string {
     const existing = this.findUser(account)
     if (existing) return existing

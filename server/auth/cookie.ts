@@ -4,9 +4,9 @@ import type { Accounts, Session } from './accounts'
 const maxAgeSeconds = 365 * 24 * 3600
 
 /**
- * Returns the session and sets two cookies. "phone" contains the refresh token, for the submit form and for
- * an app whose storage was cleared by the browser. "here" can be read by the app, and tells it that it was
- * used in this browser before.
+ * Returns the session and sets two cookies. "phone" contains the refresh token: the web page for submitting
+ * ideas needs it, and so does the app if the browser has cleared its storage. "here" tells the app that it
+ * was used in this browser before.
  */
 export function sessionResponse(request: HttpRequest, session: Session): Response {
   const isSecure = new URL(request.url).protocol === 'https:'

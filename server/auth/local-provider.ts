@@ -14,9 +14,9 @@ import { sha256, randomSecret } from './secrets'
 import { isProvider, type ProviderConfig, type ProviderName } from './identity'
 
 /**
- * Returns a local replacement for a provider that is missing in the settings. It has its own consent page and
- * exchanges codes with PKCE, like a real provider. Its users sign in with an e-mail address and a password,
- * which only this server knows.
+ * Returns a local replacement for a provider that is missing in the settings. Like a real provider, it has a
+ * consent page and exchanges codes with PKCE. Its users sign in with an e-mail address and a password, and
+ * its addresses and tables begin with "played".
  */
 export function localProvider(services: Services, provider: ProviderName, origin: string): ProviderConfig {
   const base = `${origin}/auth/played/${provider}`
@@ -37,8 +37,8 @@ export function localProvider(services: Services, provider: ProviderName, origin
 }
 
 /**
- * Hashing a password takes as long as processing a photo, and occupies one of the threads that also read
- * files.
+ * Limits how many passwords are hashed at the same time. Each takes as long as processing a photo, and
+ * occupies one of the threads that also read files.
  */
 const passwordQueue = new Queue(1)
 const codeTtlMs = 60_000

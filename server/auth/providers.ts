@@ -30,7 +30,8 @@ export class Provider {
     readonly name: ProviderName,
     origin: string,
   ) {
-    // Throws if the settings are invalid, because the local provider would lead users to wrong accounts.
+    // Throws if the settings are invalid. Using the local provider instead would lead users to wrong
+    // accounts.
     const { [name]: config } = readConfigOrThrow(services.settings, 'sign-in') ?? {}
     this.#config = config ?? localProvider(services, name, origin)
     this.#authorizationServer = {

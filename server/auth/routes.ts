@@ -13,7 +13,7 @@ import { signInRoutes } from './sign-in'
  * could guess a short one.
  */
 const refreshRequestSchema = v.object({ refresh_token: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)) })
-/** `known`: the app has lost its stored session, and asks for the account from the cookie. */
+/** `known`: whether to restore the account from the cookie, because the app has lost its stored session. */
 const anonymousRequestSchema = v.object({ known: v.optional(v.boolean()) })
 
 /** Prevents a form on another site from signing its visitors in to another account. */
@@ -40,7 +40,7 @@ export const authRoutes: Route[] = [
     handle: (request, services) => {
       assertNotCrossSite(request)
       const { known } = request.readJson(anonymousRequestSchema)
-      // Without HTTPS, browsers don't send this header.
+      // Browsers send this header only over HTTPS, so a request without it is accepted.
       const isSameOrigin = (request.headers.get('sec-fetch-site') ?? 'same-origin') === 'same-origin'
       const refreshToken = known && isSameOrigin ? refreshTokenFromCookie(request) : undefined
       return respondWithSession(refreshToken ?? randomSecret(), request, services)

@@ -181,7 +181,8 @@ test('only the app itself can restore an account from the cookie, which does not
   }
   const { uid, cookie } = await requestAnonymous()
   const known = { known: true }
-  // An old version of the app, which signs out; another site on the same computer; and guessed cookies.
+  // None of these requests may restore the account: an old version of the app that signs out, another site on
+  // the same computer, and guessed cookies.
   for (const [requestBody, headers] of [
     [{}, { cookie }],
     [known, { cookie, 'sec-fetch-site': 'same-site' }],

@@ -131,8 +131,8 @@ const truncateErrors: Plugin = {
 const addPartsVersion: Plugin<Context> = {
   onExecute: ({ args }) => {
     const readVersions = () => readPartsVersions(args.contextValue)
-    // Queries read the versions first, because the response may lack a change that is made meanwhile.
-    // Mutations read them at the end, so that their own change counts.
+    // Queries read the versions first, because the response may lack a change that is made while it is
+    // created. Mutations read them at the end, so that their own change counts.
     const versionsBefore =
       getOperationAST(args.document, args.operationName)?.operation === 'query' ? readVersions() : undefined
     return {
@@ -153,7 +153,7 @@ function testFaults(switches: TestSwitches): Plugin {
 
 /**
  * Returns errors that are meant for the client unchanged. Logs all others, without the client's input, and
- * hides them from the client.
+ * replaces them by a general message.
  */
 function maskError(error: unknown): Error {
   const original = isGraphQLError(error) ? error.originalError : error

@@ -1,12 +1,13 @@
 import { GraphQLError } from 'graphql'
 
-/** The client has sent invalid input. It receives this message, unlike those of unexpected errors. */
+/** Error for invalid input. The client receives its message, unlike that of an unexpected error. */
 export function badInput(message: string): GraphQLError {
   return new GraphQLError(message, { extensions: { code: 'BAD_USER_INPUT' } })
 }
 
 /**
- * Too many photos wait to be recognised. The app asks the user to try again, as the photo itself may be fine.
+ * Error when too many photos wait to be recognised. Its code tells the app that the photo may be fine, so
+ * that it asks the user to try again.
  */
 export function tooBusy(): GraphQLError {
   return new GraphQLError('Too many photos are waiting to be recognised', {

@@ -1,8 +1,8 @@
 import { GraphQLError } from 'graphql'
 
 /**
- * Maximum length of a text in an operation, except for photos. Responses repeat search texts in their
- * cursors.
+ * Maximum length of a text in an operation, except for photos. It also keeps responses short, because their
+ * cursors repeat search texts.
  */
 export const maxTextLength = 50_000
 /** Equals the maximum number of parts in a pile. */
@@ -12,7 +12,10 @@ const maxDepth = 10
 
 const maxErrorLength = 1000
 
-/** The largest operations of the app, which change thousands of parts, stay below both limits. */
+/**
+ * Maximum size of an operation. The largest ones of the app, which change thousands of parts, stay below this
+ * and `maxJsonTokens`.
+ */
 const maxOperationBytes = 4_000_000
 const maxJsonTokens = 200_000
 

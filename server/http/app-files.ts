@@ -63,7 +63,8 @@ export class AppFiles {
       ETag: file.etag,
       Vary: 'Accept-Encoding',
     })
-    // Checks the file name instead of the address, because the service worker caches the page as /index.html.
+    // Checks the file name instead of the address, because the page needs this header at /index.html too. The
+    // service worker caches it under that address.
     if (name === '/index.html')
       headers.set('Content-Security-Policy', contentSecurityPolicy(file.content.toString()))
     if (request.headers.get('if-none-match') === file.etag)

@@ -26,7 +26,7 @@ export interface ListenOptions {
   readonly certificate?: { readonly key: string; readonly cert: string }
   readonly behindProxy: boolean
   /**
-   * Called before the body is read. Returns the sender's account, or an empty one for strangers, and the
+   * Called before the body is read. Returns the sender's account, which is "" without a valid token, and the
    * maximum size of the body.
    */
   readonly authorizeBody: (request: HttpRequest) => {

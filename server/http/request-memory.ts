@@ -6,11 +6,11 @@ const maxReadBytes = 200 * 1024 * 1024
 /** A client that sends single bytes would keep the server busy. */
 const minAverageChunkBytes = 100
 const maxSmallChunks = 1000
-/** A client that has been silent for this long no longer delays others. */
+/** After this time without new data, an upload no longer delays those of other clients. */
 const stalledAfterMs = 1000
-/** Uploads that are too slow to finish within this time don't delay others either. */
+/** Uploads that are too slow to finish within this time don't delay other clients either. */
 const maxUploadMs = 130_000
-/** After this time a body is read even if its address has no memory left. */
+/** Maximum time until a body is read, even if its address has no memory left. */
 const maxWaitMs = 50_000
 
 interface MemoryUsage {
@@ -142,8 +142,8 @@ export class RequestMemory {
       startReading()
     }
     if (!this.#waiting.size) this.#checkTimer = void clearInterval(this.#checkTimer)
-    // `setImmediate` lets a busy server read the data that has arrived first. Otherwise all clients would
-    // seem silent.
+    // `setImmediate` lets a busy server first read the data that has already arrived. Otherwise all clients
+    // would seem to have stopped sending.
     else this.#checkTimer ??= setInterval(() => setImmediate(() => this.#startWaitingBodies()), 100)
   }
 

@@ -2,7 +2,9 @@ import * as v from 'valibot'
 import { maxTextLength } from '../graphql/operation-size'
 import { HttpError } from './errors'
 
-/** Larger bodies need a route with `largeBody`, and in a form only the photo may be larger. */
+/**
+ * Maximum size of a body, except for routes with `largeBody`. In their forms, only the photo may be larger.
+ */
 export const defaultMaxBodyBytes = 64 * 1024
 /** Maximum size of the headers of a single form part. */
 const maxPartHeaderBytes = 1000

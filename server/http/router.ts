@@ -17,7 +17,7 @@ export interface Route {
     /** Returns the sender's account, or undefined for strangers. */
     readonly accountOf: (request: HttpRequest, services: Services) => string | undefined
   }
-  /** Returns undefined if the app may have a file at this address. */
+  /** Returns undefined if the server should look for a file of the app at this address. */
   readonly handle: (
     request: HttpRequest,
     services: Services,

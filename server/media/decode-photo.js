@@ -4,7 +4,10 @@ import { handleRequests, killSelf } from '../worker-process-child.js'
 import { readFile } from 'node:fs/promises'
 import sharp from 'sharp'
 
-/** Some small malicious files would fill the whole memory. A normal photo of 50 megapixels takes 450 MB. */
+/**
+ * Above this, the process ends itself, because some small malicious files would fill the whole memory. A
+ * normal photo of 50 megapixels takes 450 MB.
+ */
 const maxMemoryBytes = 550_000_000
 const maxIdleMemoryBytes = 130_000_000
 /** Phones with 50 megapixels take photos of up to 6144 × 8192. */

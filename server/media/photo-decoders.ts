@@ -9,7 +9,8 @@ interface DecodedPhoto {
 }
 
 /**
- * Normal photos take less, even large ones on most computers. Some small malicious files take much longer.
+ * Addresses whose photos take longer only delay each other, see `Queue`. Normal photos take less, even large
+ * ones on most computers; some small malicious files take much longer.
  */
 const slowAfterMs = 3000
 

@@ -39,11 +39,14 @@ interface PictureFile {
  */
 const availableWidths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
 const validPath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
-/** Each task occupies one of the threads that also read files. */
+/**
+ * Number of pictures that are resized at the same time. Each occupies one of the threads that also read
+ * files.
+ */
 const resizeConcurrency = 2
 /** Enough for all pictures of the app and the recently used photos. */
 const maxCachedFiles = 100_000
-/** Below this, resized pictures are no longer saved: the database needs the remaining disk space. */
+/** With less free disk space, resized pictures are no longer saved: the database needs the rest. */
 const minFreeBytes = 200_000_000
 const trashTtlMs = 30 * 86_400_000
 
@@ -64,7 +67,7 @@ const appPictureFolder = fileURLToPath(new URL('../pictures/', import.meta.url))
 export class Pictures {
   readonly decoders = new PhotoDecoders()
   readonly #photoFolder: string
-  /** Folder for photos that the database doesn't refer to. They are not served. */
+  /** Folder "aside" for photos that the database doesn't refer to. They are not served. */
   readonly #trashFolder: string
   readonly #cacheFolder: string
   readonly #fileCache = new Map<PicturePath, PictureFile>()
@@ -86,8 +89,8 @@ export class Pictures {
   }
 
   /**
-   * Returns the address and size of a picture. Synchronous for known pictures, because a long list needs
-   * thousands.
+   * Returns the address and size of a picture. Synchronous for cached pictures, because a long list needs
+   * thousands of them.
    */
   getSizedPicture(
     origin: string,
@@ -136,7 +139,10 @@ export class Pictures {
     })
   }
 
-  /** Saves a photo of a user. The topic that saves it must list it in its `Topic.photosSql`. */
+  /**
+   * Saves a photo of a user. The topic that calls this must select the photo in its `photosSql`, otherwise
+   * the cleanup removes it.
+   */
   async savePhoto(photo: Uint8Array, sender: Sender = unknownSender): Promise<PicturePath> {
     return (await this.#saveUpload(photo, 'photos', sender)).path
   }
@@ -180,7 +186,7 @@ export class Pictures {
         else await this.#moveToTrash(path, now)
       }
     }
-    // A photo may have been requested and resized while it was being removed.
+    // Deletes resized versions that were created while their photo was being removed.
     for (const name of await readdir(this.#cacheFolder)) {
       const [photo] = /^(?:photos|scans)_\w+\.jpg/.exec(name) ?? []
       if (photo && !keptCacheNames.has(photo)) await rm(join(this.#cacheFolder, name), { force: true })

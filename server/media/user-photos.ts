@@ -15,12 +15,12 @@ export class UserPhotos {
     this.#referencedSql = photoQueries.join(' union all ')
   }
 
-  /** Deletes the photos in `lost_photos` to which no other row refers. */
+  /** Deletes the photos of deleted rows. Triggers have added them to `lost_photos`. */
   async removeUnreferenced(): Promise<void> {
     const unreferenced = this.#read(
       `select photo from lost_photos except select photo from (${this.#referencedSql})`,
     )
-    // One after the other: thousands at once would keep other requests from reading files.
+    // Deletes one photo after another: thousands at once would keep other requests from reading files.
     for (const photo of unreferenced) {
       await this.pictures.removePhoto(photo)
       this.db.run('delete from lost_photos where photo = ?', photo)
@@ -28,9 +28,9 @@ export class UserPhotos {
   }
 
   /**
-   * Calls `removeUnreferenced`, and moves photos that no row has ever referred to into the trash: the server may have crashed before
-   * saving the row, or the database is an older backup. `gracePeriodMs`: newer photos stay, because their row
-   * may not be saved yet.
+   * Deletes unreferenced photos, and moves those to which no row has ever referred into the trash. They exist
+   * if the server has crashed before saving their row, or if the database is an older backup.
+   * `gracePeriodMs`: newer photos stay, because their row may not be saved yet.
    */
   async cleanUp(now: Date, gracePeriodMs: number): Promise<void> {
     await this.removeUnreferenced()
