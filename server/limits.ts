@@ -8,12 +8,19 @@ const minute = 60_000
 const hour = 60 * minute
 const day = 24 * hour
 
-/**
- * Per hour: accounts by address, photos and posts by account. Per day: megabytes of photos by address.
- * `freeMegabytes` is the disk space that stays reserved, see `assertDiskSpace`. `config/limits.json`
- * overrides all of them.
- */
-const defaultLimits = { accounts: 3000, photos: 500, posts: 200, photoMegabytes: 5000, freeMegabytes: 1000 }
+/** The operator can change these limits in `config/limits.json`. */
+const defaultLimits = {
+  /** New accounts per address and hour. */
+  accounts: 3000,
+  /** Photos per account and hour. */
+  photos: 500,
+  /** Posts per account and hour. */
+  posts: 200,
+  /** Megabytes of photos per address and day. */
+  photoMegabytes: 5000,
+  /** Disk space that stays reserved for essential data, see `assertDiskSpace`. */
+  freeMegabytes: 1000,
+}
 const unlimited: typeof defaultLimits = {
   accounts: Infinity,
   photos: Infinity,
@@ -36,6 +43,7 @@ const maxSignInsPerMinute = 60
 const maxLogEntriesPerMinute = 120
 
 interface TimeWindow {
+  /** Counted since 1970. */
   readonly index: number
   readonly counts: Map<string, number>
 }

@@ -62,14 +62,17 @@ export class Queue {
   readonly #waiting = new Set<Task>()
   readonly #slowAddresses = new Set<string>()
 
-  /**
-   * `concurrency`: number of tasks that run at the same time. The same number of additional slots is reserved
-   * for addresses without a running task. `slowAfterMs`: addresses with a longer task share one additional
-   * slot, so that they only delay each other.
-   */
   constructor(
+    /**
+     * Number of tasks that run at the same time. As many again may start for addresses without a running
+     * task, so that these never wait for long.
+     */
     private readonly concurrency: number,
+    /** Maximum number of running and waiting tasks. */
     private readonly maxTasks = Infinity,
+    /**
+     * Addresses with a longer task count as one address for a while, so that they only delay each other.
+     */
     private readonly slowAfterMs = Infinity,
   ) {}
 

@@ -8,9 +8,10 @@ import { migrate, seed } from './store/migrate'
 import { removeOrphans } from './store/orphans'
 import { graphqlRoute } from './graphql/endpoint'
 import { AppFiles } from './http/app-files'
+import type { Certificate } from './http/certificate'
 import { HttpError } from './http/errors'
 import { defaultMaxBodyBytes } from './http/request'
-import { listen, type ListenOptions } from './http/listen'
+import { listen } from './http/listen'
 import { createRouter } from './http/router'
 import { Pictures } from './media/pictures'
 import { pictureRoutes } from './media/routes'
@@ -38,7 +39,7 @@ export interface ServerOptions {
   /** Replaces the clock in tests. */
   readonly now?: () => Date
   /** Makes the server use HTTPS. */
-  readonly certificate?: ListenOptions['certificate']
+  readonly certificate?: Certificate
 }
 
 const cleanUpIntervalMs = 86_400_000

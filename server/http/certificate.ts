@@ -16,18 +16,19 @@ export interface Certificate {
   readonly cert: string
 }
 
+interface StoredCertificate extends Certificate {
+  /** The address that this machine had when its first certificate was created. Phones know the app by it. */
+  readonly firstAddress: string | undefined
+}
+
 /** Browsers reject certificates that are valid for longer. */
 const validDays = 397
 
 /**
  * Returns a self-signed certificate, because browsers allow the camera only on secure pages. The certificate
- * is stored, so that a phone has to accept it only once. `firstAddress`: the address that this machine had
- * when its first certificate was created. Phones know the app by it.
+ * is stored, so that a phone has to accept it only once.
  */
-export function readOrCreateCertificate(
-  addresses: readonly string[],
-  folder: string,
-): Certificate & { readonly firstAddress: string | undefined } {
+export function readOrCreateCertificate(addresses: readonly string[], folder: string): StoredCertificate {
   const file = join(folder, 'certificate.pem')
   const stored = existsSync(file) ? readCertificate(file) : undefined
   const firstAddress = stored?.addresses[0] ?? addresses[0]
@@ -64,20 +65,30 @@ function readCertificate(file: string) {
   }
 }
 
+type ObjectId = readonly [number, number, ...number[]]
+
+const commonName: ObjectId = [2, 5, 4, 3]
+const subjectKeyIdentifier: ObjectId = [2, 5, 29, 14]
+const subjectAlternativeName: ObjectId = [2, 5, 29, 17]
+const basicConstraints: ObjectId = [2, 5, 29, 19]
+const extendedKeyUsage: ObjectId = [2, 5, 29, 37]
+const serverAuthentication: ObjectId = [1, 3, 6, 1, 5, 5, 7, 3, 1]
+const ecdsaWithSha256: ObjectId = [1, 2, 840, 10045, 4, 3, 2]
+
 function makeCertificate(hosts: readonly string[]): Certificate {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
   const publicBytes = publicKey.export({ type: 'spki', format: 'der' })
-  const name = sequence(set(sequence(objectId(2, 5, 4, 3), text('Stavlin on this network'))))
+  const name = sequence(set(sequence(objectId(...commonName), text('Stavlin on this network'))))
   const start = new Date(Date.now() - 3_600_000)
   const end = new Date(start.getTime() + validDays * 86_400_000)
-  const ecdsaWithSha256 = sequence(objectId(1, 2, 840, 10045, 4, 3, 2))
+  const signatureAlgorithm = sequence(objectId(...ecdsaWithSha256))
   const names = hosts.map((host) =>
     isIPv4(host) ? der(0x87, Buffer.from(host.split('.').map(Number))) : der(0x82, Buffer.from(host)),
   )
   const content = sequence(
     der(0xa0, integer(Buffer.from([2]))),
     integer(Buffer.concat([Buffer.from([1]), randomBytes(15)])),
-    ecdsaWithSha256,
+    signatureAlgorithm,
     name,
     sequence(time(start), time(end)),
     name,
@@ -85,15 +96,15 @@ function makeCertificate(hosts: readonly string[]): Certificate {
     der(
       0xa3,
       sequence(
-        extension([2, 5, 29, 17], sequence(...names)),
-        extension([2, 5, 29, 19], sequence()),
-        extension([2, 5, 29, 37], sequence(objectId(1, 3, 6, 1, 5, 5, 7, 3, 1))),
-        extension([2, 5, 29, 14], der(0x04, createHash('sha1').update(publicBytes).digest())),
+        extension(subjectAlternativeName, sequence(...names)),
+        extension(basicConstraints, sequence()),
+        extension(extendedKeyUsage, sequence(objectId(...serverAuthentication))),
+        extension(subjectKeyIdentifier, der(0x04, createHash('sha1').update(publicBytes).digest())),
       ),
     ),
   )
   const signature = der(0x03, Buffer.from([0]), sign('sha256', content, privateKey))
-  const bytes = sequence(content, ecdsaWithSha256, signature).toString('base64')
+  const bytes = sequence(content, signatureAlgorithm, signature).toString('base64')
   return {
     cert: `-----BEGIN CERTIFICATE-----\n${bytes.match(/.{1,64}/g)!.join('\n')}\n-----END CERTIFICATE-----`,
     key: privateKey.export({ type: 'pkcs8', format: 'pem' }) as string,
@@ -114,8 +125,7 @@ const integer = (value: Buffer) => der(0x02, value)
 const text = (value: string) => der(0x0c, Buffer.from(value))
 const time = (value: Date) =>
   der(0x17, Buffer.from(`${value.toISOString().replace(/[-:T]/g, '').slice(2, 14)}Z`))
-const extension = (id: [number, number, ...number[]], value: Buffer) =>
-  sequence(objectId(...id), der(0x04, value))
+const extension = (id: ObjectId, value: Buffer) => sequence(objectId(...id), der(0x04, value))
 
 function objectId(first: number, second: number, ...rest: number[]): Buffer {
   const bytes = rest.flatMap((value) => {

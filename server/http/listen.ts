@@ -9,6 +9,7 @@ import { promisify } from 'node:util'
 import { gzip, gzipSync } from 'node:zlib'
 import { TimeSlicedTask } from '../time-sliced-task'
 import { readClientAddress } from './address'
+import type { Certificate } from './certificate'
 import { contentSecurityPolicy } from './content-security-policy'
 import { errorResponse, HttpError } from './errors'
 import { RequestMemory } from './request-memory'
@@ -23,7 +24,8 @@ export interface Listener {
 export interface ListenOptions {
   readonly host: string
   readonly port: number
-  readonly certificate?: { readonly key: string; readonly cert: string }
+  /** Makes the server use HTTPS. */
+  readonly certificate?: Certificate
   readonly behindProxy: boolean
   /**
    * Called before the body is read. Returns the sender's account, which is "" without a valid token, and the

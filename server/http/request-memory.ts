@@ -2,9 +2,11 @@ import type { IncomingMessage } from 'node:http'
 import type { Sender } from '../queue'
 import { defaultMaxBodyBytes } from './request'
 
+/** Clients that send more in a single request are disconnected. */
 const maxReadBytes = 200 * 1024 * 1024
-/** A client that sends single bytes would keep the server busy. */
+/** Clients with smaller chunks on average are disconnected: single bytes would keep the server busy. */
 const minAverageChunkBytes = 100
+/** Number of chunks at the beginning that may be smaller. */
 const maxSmallChunks = 1000
 /** After this time without new data, an upload no longer delays those of other clients. */
 const stalledAfterMs = 1000

@@ -96,6 +96,7 @@ function parseMultipart(form: Buffer, boundary: string): Form {
   const texts: Record<string, string> = {}
   let photo: Buffer | undefined
   const delimiter = `\r\n--${boundary}`
+  // The first delimiter may stand at the very beginning, without the line break.
   let delimiterStart = form.indexOf(delimiter.slice(2)) - 2
   for (let count = 0; count < maxFormParts; count++) {
     const headersStart = delimiterStart + delimiter.length

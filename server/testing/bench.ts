@@ -37,10 +37,13 @@ const partsPerScan = 100
 const usersAtOnce = 50
 const loadTestSeconds = isShort ? 3 : 30
 const width = 327
+/** Target for the median response time of a single user. */
 const maxResponseMs = 30
+/** Target for small requests during the longest response. */
 const maxWaitMs = 100
 /** How long users look at a page before their next action. */
 const thinkTimeMs = 5000
+/** Responses to many simultaneous users count as slow if they take longer. */
 const maxUserResponseMs = 200
 
 const partNumbers = [...world().parts.keys()]
