@@ -13,8 +13,8 @@ export interface Part {
   readonly category: string
   readonly group: PartGroupName
   /**
-   * Width and depth in studs, such as "2×4". Parts higher than one brick have their height in bricks as third
-   * number.
+   * Depth and width in studs, such as "2×4". A third number is the height in bricks, given only if it is a
+   * whole number above 1.
    */
   readonly size: string
   readonly picture: string

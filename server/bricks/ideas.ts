@@ -31,8 +31,8 @@ interface InstructionPage {
 }
 
 /**
- * A model that users can build. Sets belong to a theme, designs by fans (`pom_moc`) have an author, items
- * have neither.
+ * Something that users can build: a set from a theme (`pom_set`), a design with an author (`pom_moc`), or a
+ * model without either (`pom_item`).
  */
 export interface Idea {
   readonly id: string
@@ -42,12 +42,12 @@ export interface Idea {
   readonly genre: Genre
   /** Kind of object, such as "Lighthouse". */
   readonly kind: string
-  /** User name of the designer. */
+  /** Username of the designer. */
   readonly author: string | null
   readonly set: { readonly number: string; readonly year: number; readonly theme: string } | null
   /** Id of the set that contains this idea. */
   readonly parent: string | null
-  /** Ids of the ideas that make up this set. Its parts and pages are taken from them. */
+  /** Ids of the ideas that make up this set. The set has all their parts and pages. */
   readonly children: readonly string[]
   readonly partCount: number
   readonly parts: readonly PartCount[]
@@ -123,7 +123,7 @@ function ideaFromModel(
       ...model.steps.map((step, number) => ({
         number,
         parts: mergeEqualParts(step.map((brick) => ({ ...brick, quantity: 1 }))),
-        // Players of a puzzle have to find out the steps themselves.
+        // Puzzles have no pictures of their steps, because players find out the steps themselves.
         picture: secret ? picture : `steps/${model.id}/${String(number + 1).padStart(2, '0')}.webp`,
       })),
       { number: model.steps.length, parts: [], picture },

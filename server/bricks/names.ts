@@ -7,8 +7,8 @@ import zh from './data/names/zh.json'
 import type { Idea } from './ideas'
 
 /**
- * Names of the ideas by slug, and of their kinds. A kind may have several words, as they are only used by the
- * search.
+ * Translated names of ideas by slug, and translated kinds. A kind may list several synonyms, because only the
+ * search uses it.
  */
 type NameTranslations = typeof de
 

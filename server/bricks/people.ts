@@ -1,6 +1,7 @@
 import { readData, stableId } from './data'
 import { ideaId } from './ideas'
 
+/** A built-in user, so that the community isn't empty at first. */
 export interface Person {
   /** Consists of digits only. */
   readonly id: string
@@ -8,19 +9,20 @@ export interface Person {
   /** Two-letter country code, such as "US". */
   readonly country: string
   readonly picture: string
-  /** User names of the people that this person follows. */
+  /** Usernames of the people that this person follows. */
   readonly follows: readonly string[]
 }
 
 /** A photo of a built model that a person has published. */
 export interface Post {
   readonly id: string
-  /** User name of the author. */
+  /** Username of the author. */
   readonly author: string
   readonly ideaId: string
   readonly picture: string
+  /** Age of the post when the server adds it to the database. */
   readonly hoursAgo: number
-  /** User names of the people who like the post. */
+  /** Usernames of the people who like the post. */
   readonly likedBy: readonly string[]
   readonly reviewStatus: 'APPROVED' | 'PENDING'
 }
@@ -32,13 +34,13 @@ export function readPeople(): Person[] {
   }))
 }
 
-/** Returns the profile pictures for people who haven't chosen one. */
+/** Returns the pictures for users who have no profile picture. */
 export function readAvatars(): string[] {
   return readData<{ model: string }[]>('avatars.json').map(({ model }) => `avatars/${model}.webp`)
 }
 
 interface PostFile {
-  /** Also the file name of the picture. */
+  /** Id of the post, and name of its picture file. */
   id: string
   author: string
   idea: string

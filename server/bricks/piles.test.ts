@@ -4,12 +4,10 @@ import { matchIdea } from '../topics/ideas/match'
 import { canBuild } from '../topics/puzzles/puzzle'
 import { world } from './world'
 
-/** Each part with its frequency among a thousand bricks of an average family. */
+/** Frequency of each part among a thousand bricks of an average household. */
 const partFrequencies = Object.entries(common)
 
-/**
- * Draws piles of `size` bricks, each from the collection of another family. The results are always the same.
- */
+/** Draws `size` bricks from the collections of `count` households. Always returns the same piles. */
 function drawRandomPiles(count: number, size: number): Map<string, number>[] {
   let seed = size
   const random = () => {
@@ -19,7 +17,7 @@ function drawRandomPiles(count: number, size: number): Map<string, number>[] {
   const randomNormal = () => Math.sqrt(-2 * Math.log(random())) * Math.cos(2 * Math.PI * random())
   return Array.from({ length: count }, () => {
     let sum = 0
-    // The frequencies vary from family to family.
+    // Households own the parts in different proportions.
     const box = partFrequencies.map(([part, frequency]) => ({
       part,
       cumulative: (sum += frequency * Math.exp(0.8 * randomNormal())),

@@ -14,7 +14,7 @@ export interface Puzzle {
   readonly back: { readonly active: string; readonly inactive: string }
 }
 
-/** Puzzles that form an album in the user's collection. */
+/** Four puzzles that belong together. The user collects the solved ones in this album. */
 export interface Album {
   readonly name: string
   readonly puzzles: readonly Puzzle[]

@@ -26,12 +26,16 @@ interface IdeaGroup {
 
 /** The content that the server ships with. All pictures are paths in `server/pictures`. */
 export interface World {
+  /** By part number. */
   readonly parts: ReadonlyMap<string, Part>
+  /** By name. */
   readonly colours: ReadonlyMap<string, Colour>
+  /** By id. */
   readonly ideas: ReadonlyMap<string, Idea>
   readonly ideaGroups: readonly IdeaGroup[]
   readonly themes: readonly Theme[]
   readonly people: readonly Person[]
+  /** Pictures for users who have no profile picture. */
   readonly avatars: readonly string[]
   readonly posts: readonly Post[]
   readonly albums: readonly Album[]
@@ -43,10 +47,7 @@ export function themeLogo({ id }: Theme, language: LanguageCode): string {
 
 let cachedWorld: World | undefined
 
-/**
- * Returns the built-in content, which is read at the first call. Keys are part numbers, colour names and idea
- * ids.
- */
+/** Returns the built-in content, which is read at the first call. */
 export function world(): World {
   cachedWorld ??= readWorld()
   return cachedWorld

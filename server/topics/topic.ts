@@ -2,7 +2,10 @@ import type { Database } from '../store/database'
 import type { Route } from '../http/router'
 import type { Resolvers } from '../schema.generated'
 
-/** SQL that changes the tables, and the day it was written: "2027-01-31". The first ones have no day. */
+/**
+ * SQL that changes the tables, and the day it was written, such as "2027-01-31". The oldest migrations have
+ * no day.
+ */
 export type Migration = string | { readonly day: string; readonly sql: string }
 
 /** A subject of the server, such as scans or posts. Its folder contains its tables, resolvers and routes. */
@@ -10,9 +13,9 @@ export interface Topic {
   readonly name: string
   readonly resolvers?: Resolvers
   /**
-   * Each migration runs once, in the order of their days across all topics. New ones are added at the end,
-   * with their day. Tables with data of users must refer to `users on delete cascade`: their rows are then
-   * deleted with an account, and moved when two users are merged.
+   * Each migration runs once, ordered by day across all topics. Add new ones at the end. Tables with data of
+   * users must refer to `users on delete cascade`: their rows are then deleted with the user, and moved when
+   * two users are merged.
    */
   readonly migrations?: readonly Migration[]
   /** Adds built-in data that is missing in the database. */

@@ -4,8 +4,8 @@ import { cropRotated, type ImagePyramid } from './image-pyramid'
 
 const inputSize = 48 // side of each piece's picture, in pixels
 const lengthSteps = 48 // number of lengths that the scaler distinguishes, evenly spaced on a logarithmic scale
-const minStuds = 0.35 // the shortest of these lengths
-const maxStuds = 14 // the longest
+const minStuds = 0.35 // shortest length that the scaler distinguishes
+const maxStuds = 14 // longest length that the scaler distinguishes
 
 /** Properties of the whole photo, which all its pieces share. */
 export interface Calibration {
@@ -47,8 +47,8 @@ export async function calibrate(
 type LogPitchSample = readonly [across: number, down: number, logPitch: number]
 
 /**
- * Fits a plane to log(pitch), and once more without outliers. Small slopes are mostly noise and therefore
- * reduced.
+ * Fits a plane to the logarithms of the pitches, and once more without outliers. Reduces small slopes, which
+ * are mostly noise.
  */
 function measureSlope(samples: readonly LogPitchSample[]): Calibration['slope'] {
   let inliers = samples
@@ -82,8 +82,8 @@ function measureSlope(samples: readonly LogPitchSample[]): Calibration['slope'] 
 }
 
 /**
- * Estimates the distance between studs. The scaler returns probable lengths in studs for each piece; the
- * distance on which most pieces agree is taken.
+ * Estimates the distance between two studs. For each piece, the scaler returns the probabilities of all
+ * lengths in studs. The distance that fits most pieces wins.
  */
 async function measurePitch(
   scaler: Network,

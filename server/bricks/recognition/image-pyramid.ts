@@ -1,6 +1,9 @@
 import type { Pixels } from './photo'
 
-/** The photo in full, half, quarter size and so on. Scaling down from the closest size loses no detail. */
+/**
+ * The photo in full, half, quarter size and so on. `cropRotated` reads the size that is closest to its
+ * result, because scaling down a lot in one step would skip pixels.
+ */
 export type ImagePyramid = readonly [Pixels, ...Pixels[]]
 
 export function buildPyramid(photo: Pixels): ImagePyramid {
@@ -25,8 +28,8 @@ function halve({ data, width, height }: Pixels): Pixels {
 }
 
 /**
- * Writes a square section around (x, y), rotated by `angle`, into `target`. `side`: its length in the photo;
- * `size`: its length in the result. Both in pixels.
+ * Writes a square section around (x, y), rotated by `angle`, into `target`. `side`: length of its sides in
+ * the photo, in pixels. `size`: length of its sides in `target`.
  */
 export function cropRotated(
   pyramid: ImagePyramid,

@@ -5,9 +5,9 @@ import type { ClassificationTask } from './worker'
 const batchSize = 8 // pieces
 
 /**
- * Classifies pieces in several threads, as this takes most of the time. Batches of small photos come first,
- * but every other batch is the one that has waited longest. Otherwise continuous small photos could hold up a
- * large one forever.
+ * Classifies pieces in several threads, because this takes most of the time. Photos with few pieces go first,
+ * but every second time the batch that has waited longest does. Otherwise, a stream of small photos could
+ * block a large one forever.
  */
 export class NamerPool {
   readonly #idleWorkers: Worker[]
@@ -16,6 +16,7 @@ export class NamerPool {
 
   constructor(workerCount: number) {
     const file = new URL('worker.mjs', import.meta.url)
+    // The workers need no arguments of this process, because `worker.mjs` enables TypeScript itself.
     this.#idleWorkers = Array.from({ length: workerCount }, () => new Worker(file, { execArgv: [] }))
   }
 

@@ -24,6 +24,7 @@ export function createPipeline(workerCount: number): (photo: Uint8Array, box?: B
     let pieces = await detectPieces(finder, pyramid, box ? minConfidenceInBox : minConfidence)
     if (box) {
       const piece = detectionInBox(inPixels(box, pixels), pieces)
+      // `calibrate` needs the other pieces of the photo, too.
       pieces = [
         piece,
         ...pieces.filter(
@@ -55,10 +56,11 @@ export function createPipeline(workerCount: number): (photo: Uint8Array, box?: B
   }
 
   return async (photo, box) => {
-    // Photos are decoded outside the queue below, so that one that takes long doesn't block the others.
+    // Decoding stays outside of the queue below: a photo that takes long to decode must not block the photos
+    // behind it.
     const pixels = await readPixels(photo)
-    // Pieces are detected in one photo at a time, because this takes much memory. Meanwhile the workers
-    // classify those of earlier photos.
+    // Pieces are detected in one photo at a time, because this takes much memory. At the same time, the
+    // workers classify the pieces of earlier photos.
     const detection = lastDetection.then(() => detect(pixels, box))
     lastDetection = detection.catch(() => {})
     const task = await detection

@@ -20,7 +20,7 @@ parentPort!.on('message', (task: ClassificationTask) => {
     .then((result) => {
       // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
       parentPort!.postMessage(result)
-      gc!()
+      gc!() // frees photos, which are outside of the JavaScript heap and would accumulate
     })
 })
 

@@ -41,7 +41,10 @@ const crashRequest = v.object({
 
 export const appRoutes: Route[] = [
   {
-    /** The remote configuration changes the app without a release. Texts come from `config/remote.json`. */
+    /**
+     * The remote configuration changes the app without a release. The operator writes it to
+     * `config/remote.json`.
+     */
     path: '/remote-config',
     handle: (_request, { settings }) =>
       Response.json(
@@ -89,7 +92,7 @@ export const appRoutes: Route[] = [
     handle: (_request, { webPush }) => new Response(webPush.publicKey),
   },
   {
-    /** Server-sent events for open pages. Each contains a `PushMessage`. */
+    /** Server-sent events for open pages. Each event contains a `PushMessage`. */
     path: '/push',
     handle: (request, { accounts, push }) => {
       const account = accounts.authenticate(request.headers.get('authorization'))

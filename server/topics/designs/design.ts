@@ -17,7 +17,7 @@ export interface NewDesign {
   readonly picture: string
 }
 
-/** The user who wants to see something. Without `userId`, nobody is signed in. */
+/** The user who requests something. Without `userId`, nobody is signed in. */
 export type Viewer = Pick<Context, 'db'> & { readonly userId?: string }
 
 /**
@@ -35,7 +35,7 @@ export function findDesign({ db, userId = '' }: Viewer, id: string): Idea | unde
   return row && ideaFromDesign(row)
 }
 
-/** The whole list is read even to count it or to return a single page. */
+/** Maximum number of listed designs. All of them are read even to count them or to return a single page. */
 const maxDesigns = 1000
 
 /** Returns the designs that a user has submitted, newest first, followed by their built-in ideas. */
@@ -51,8 +51,8 @@ export function designsOf({ db, userId = '' }: Viewer, user: string): Idea[] {
 }
 
 /**
- * `sentHash`: hash of everything that the user has sent. Returns undefined if the same design exists already,
- * because the response was lost and the user has sent it again.
+ * Saves a submitted idea and returns its id. Returns undefined if the idea is saved already, because users
+ * submit it again if the response was lost. `sentHash`: hash of everything that the user has sent.
  */
 export function addDesign(
   db: Database,
@@ -89,7 +89,7 @@ export async function deleteDesign({ db, userId, pictures }: Context, id: string
   await pictures.removePhoto(design.picture)
 }
 
-/** Users can report a design again, for example to block its author, although it is already hidden. */
+/** Reports a design and hides it from the user. They can report it again, for example to block its author. */
 export function reportDesign(context: Context, id: string, reason: string): void {
   const { db, userId } = context
   const design = db.get<{ author: string }>('select author_id author from designs where id = ?', id)

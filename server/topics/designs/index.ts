@@ -21,7 +21,7 @@ export const designs: Topic = {
       delete from posts where idea_id = old.id;
       delete from favourites where idea_id = old.id;
     end;`,
-    // Posts by other users stay when a design is deleted.
+    // Deleting a design no longer deletes its posts, which may be by other users.
     `drop trigger forget_design;
     create trigger forget_design after delete on designs begin
       delete from favourites where idea_id = old.id;

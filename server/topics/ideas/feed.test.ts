@@ -52,7 +52,8 @@ test('all saved and half-built ideas are listed, newest first, whatever the filt
   for (const group of ['saved', 'recent']) {
     expect(await feed(client, group, 1, strictFilter)).toMatchObject({ totalCount: 5, ids: newestFirst })
 
-    // If the user removes an idea or continues to build it, the next page must not skip or repeat others.
+    // If the user removes an idea or continues to build it, the next page must not skip or repeat other
+    // ideas.
     const first = await feed(client, group, 1, { page_size: 2 })
     if (group === 'saved') await client.request(TogglePomFavorite, { id: first.ids[1]! })
     else await client.request(UpdatePomInstructionProgress, { id: first.ids[1]!, pageNumber: 0 })

@@ -17,7 +17,7 @@ export interface FeedQuery {
   /** Minimum share of an idea's parts that the user must have, from 0 to 1. */
   readonly threshold: number
   readonly size?: PocketsBuildableSize | null
-  /** Id of a group; null and "" mean all ideas. */
+  /** Id of a group; null, "" and "all" mean all ideas. */
   readonly group?: string | null
 }
 
@@ -34,7 +34,7 @@ const minBuildableShare = 0.8
 /** Ideas with fewer kinds of parts count as plain. */
 const minPartKinds = 4
 
-/** With fewer bricks, users can only finish small ideas, so these come first. */
+/** In a pile with fewer bricks, users can only finish small ideas, so these come first. */
 const minLargePileBricks = 100
 
 const sizeFilters: Record<PocketsBuildableSize, (parts: number) => boolean> = {
@@ -43,7 +43,10 @@ const sizeFilters: Record<PocketsBuildableSize, (parts: number) => boolean> = {
   LARGE: (parts) => parts > 250,
 }
 
-/** The ideas that the user has saved or built. Both groups ignore all other filters. */
+/**
+ * Functions that read the user's own ideas: those that they have saved, and those that they have built. All
+ * other filters are ignored for them.
+ */
 const ownIdeaReaders = { saved: favourites, recent: recentlyBuilt }
 
 export async function readFeed(context: Context, filter: FeedQuery, page: PageArguments) {
@@ -106,8 +109,8 @@ function finishableFirst(matches: readonly IdeaMatch[]): IdeaMatch[] {
 }
 
 /**
- * Number of the user's parts that the idea uses, halved for each tenth of the parts that is missing. Plain
- * ideas count half, so that they only come first if there is little else to build.
+ * Returns how many of the idea's parts the user has, halved for each tenth that is missing. Plain ideas count
+ * half, so that they only come first if there is little else to build.
  */
 function rankingScore(match: IdeaMatch): number {
   const count = partsOf(match.idea).length < minPartKinds ? match.count / 2 : match.count
@@ -156,7 +159,10 @@ function isOwnGroup(group: string | null | undefined): group is keyof typeof own
   return Object.hasOwn(ownIdeaReaders, group ?? '')
 }
 
-/** Uses time slices: there may be thousands of designs by users, and each needs its own query. */
+/**
+ * Returns the saved or recently built ideas. Uses time slices, because each submitted idea needs its own
+ * query and there may be thousands.
+ */
 async function findOwnIdeas(
   context: Context,
   group: keyof typeof ownIdeaReaders,

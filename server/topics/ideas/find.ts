@@ -14,7 +14,7 @@ export function findIdea(context: Context, id: string): Idea {
   return idea
 }
 
-/** Also accepts the id of a puzzle, which differs from the id of the idea that solves it. */
+/** Like `findIdea`, but also accepts the id of a puzzle and then returns the idea that solves it. */
 export function findIdeaOrPuzzle(context: Context, id: string): Idea {
   const puzzle = world()
     .albums.flatMap(({ puzzles }) => puzzles)

@@ -36,9 +36,10 @@ export function saveCurrentPage(context: Context, ideaId: string, page: number, 
     userId,
     idea.id,
     page,
-    // Times in the future would win over all later pages. They come from phones whose clock is ahead, or from
-    // before the server's clock was set back.
+    // A time in the future, from a phone whose clock is ahead, would win over all pages that are left until
+    // then.
     new Date(Math.min(time, now)).toISOString(),
+    // Lets this page replace one with a time in the future, from before the server's clock was set back.
     new Date(now).toISOString(),
   )
 }

@@ -64,9 +64,11 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
     )
     for (const piece of pieces) owned.push(piece)
   }
-  // The user looks for the next brick in the photo of the pile, so all matching pieces are shown there.
+  // Users look for the next brick in the photo of their pile, so all matching pieces are shown there. Pockets
+  // may contain hundreds.
   const shown = source === 'POM' ? limitPieces(owned, idea) : owned
-  // Compares the scans too: if one was deleted between two batches, its row ids may belong to another user now.
+  // Also checks the scans: if one was deleted between two batches, its row ids may now belong to pieces of
+  // another user.
   return readPieces(
     db,
     'scan_parts.rowid in (select value from json_each(?)) and +scan_id in (select value from json_each(?))',
@@ -75,7 +77,10 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
   )
 }
 
-/** Limits the pieces per part, which may be in every pocket. Pieces in the idea's colours come first. */
+/**
+ * Limits the pieces of each part to the needed number and a few spare ones. Pieces in the idea's colours come
+ * first.
+ */
 function limitPieces(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
   const quantityByPart = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
   const quantityByColour = new Map<string, number>()
@@ -95,7 +100,7 @@ function limitPieces(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
   )
 }
 
-/** Returns the first pieces of each kind, up to `maxOf(kind)`, and the same number of removed pieces. */
+/** Returns the first available pieces of each kind, at most `maxOf(kind)`, and as many removed ones. */
 function takeFirstOfKind(
   pieces: readonly OwnedPiece[],
   kindOf: (piece: OwnedPiece) => string,

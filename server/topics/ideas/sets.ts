@@ -9,7 +9,7 @@ export interface OwnedSet {
   readonly count: number
 }
 
-/** Returns the user's sets, newest first. */
+/** Returns the user's sets, the latest first. */
 export function ownedSets({ db, userId }: Context): OwnedSet[] {
   const rows = db.all<{ set_num: string; count: number }>(
     'select set_num, count from owned_sets where user_id = ? order by added_at desc, set_num',

@@ -1,5 +1,5 @@
-// The app shows these pages in a frame. There each page replaces the previous one: another history entry,
-// which the app doesn't know, would break its Back button.
+// Whether the app shows this page in a frame. The next page then replaces this one, because another history
+// entry would break the app's Back button.
 const isInApp = parent !== window
 
 // Shows the chosen photo, and immediately reports one that is too large.

@@ -53,7 +53,7 @@ const findProfilePreview: FindPreview = ({ db }, idOrName) => {
   return { title: `@${username}`, text: '', picture: picture ?? avatarOf(id) }
 }
 
-/** These addresses open the app. Its page only differs in the head, which contains the preview. */
+/** Addresses that open the app. They return the app's HTML page, with the preview in its head. */
 export const linkRoutes: Route[] = (
   [
     ['/ideas/:id', findIdeaPreview],

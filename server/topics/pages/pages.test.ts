@@ -74,7 +74,7 @@ test('a submitted idea appears among the designs of its author', async () => {
   const said = await refused.text()
   expect(said).toContain('value="&lt;i&gt;Bo’s boat&lt;/i&gt;"')
   expect(said).toContain(siteTexts.en.submit.badPhoto)
-  // If the disk is full, another photo would not help.
+  // If the disk is full, the page must not ask for another photo.
   const { pictures } = server.services
   const log = vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   vi.spyOn(pictures, 'savePhoto').mockRejectedValueOnce(new Error('ENOSPC'))

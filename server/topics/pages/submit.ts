@@ -38,7 +38,7 @@ export const submitRoutes: Route[] = [
         return pageResponse(request, services, language, { title: texts.title, lead: texts.signIn, model })
       if (!new URL(request.url).searchParams.has('sent')) {
         const form = await showForm(request, services, language)
-        // The app preloads the form.
+        // Lets the app preload the form.
         form.headers.set('Cache-Control', 'private, max-age=600')
         form.headers.append('Vary', 'Cookie')
         return form

@@ -24,6 +24,7 @@ function createChangeTrigger(event: 'insert' | 'update' | 'delete', table: 'scan
   return `create trigger ${table}_${event} after ${event} on ${table} begin ${steps.join('')} end;`
 }
 
+/** There is no trigger for new scans, because they begin as drafts, which have no version. */
 export const partsChangesMigration = {
   day: '2027-01-01',
   sql: `create table parts_changes (

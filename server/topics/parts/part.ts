@@ -15,7 +15,7 @@ export interface PartAmount extends ColouredPart {
   readonly quantity?: number
   /** How many pieces the user has. */
   readonly userQuantity?: number
-  /** Other colours in which the part is needed. The most frequent one is `colourFamily`. */
+  /** Colours in which the part is needed besides `colourFamily`, which is the most frequent one. */
   readonly otherColours?: readonly ColouredPart[]
 }
 

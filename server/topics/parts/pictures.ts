@@ -1,6 +1,9 @@
 import { type Colour, type Part, world } from '../../bricks/world'
 
-/** Names of the colours in which there is a picture of a part: those in which a built-in idea uses it. */
+/**
+ * For each part number, the colours in which a built-in idea uses the part. There are pictures in these
+ * colours only.
+ */
 let renderedColoursByPart: ReadonlyMap<string, ReadonlySet<string>> | undefined
 
 function renderedColours(part: string): ReadonlySet<string> {

@@ -6,8 +6,8 @@ import type { PartAmount } from './part'
 import type { Stock } from './stock'
 
 /**
- * Finds parts by a search text. Each word must be the beginning of a word in the part's number, size, name,
- * category or group, in any language. Colours are ignored.
+ * Finds parts by a search text, with the quantities from `stock`. Each word must be the beginning of a word
+ * in the part's number, size, name, category or group, in any language. Colours are ignored.
  */
 export function searchParts(text: string | null | undefined, stock: Stock): PartAmount[] {
   const wanted = removeColourWords(toSearchWords(text ?? ''))

@@ -60,7 +60,6 @@ async function readUnknownPieces(context: Context, pockets: readonly ScanRow[]):
   const pieces = await readAllPieces(
     context,
     pockets,
-    // The plus makes SQLite check each piece once, instead of searching the index for each number.
     'is_available = 1 and +part_num not in (select value from json_each(?))',
     cataloguePartNumbers(),
   )
@@ -73,7 +72,10 @@ async function readUnknownPieces(context: Context, pockets: readonly ScanRow[]):
   return [...groups.values()].sort((one, other) => other.length - one.length).flat()
 }
 
-/** Returns the part numbers as JSON for `part_num in (select value from json_each(?))`. */
+/**
+ * Returns the part numbers as JSON for `+part_num in (select value from json_each(?))`. The plus makes SQLite
+ * check each piece once, instead of searching the index for each number.
+ */
 function cataloguePartNumbers(): string {
   return JSON.stringify([...world().parts.keys()])
 }

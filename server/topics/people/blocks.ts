@@ -17,7 +17,10 @@ export function findVisibleUser(
   return found && db.get(`select 1 where ?2 in (${hiddenUsersSql})`, userId, found) ? null : found
 }
 
-/** Returns the username if the signed-in user has blocked this user. It explains the missing profile. */
+/**
+ * Returns the username if the signed-in user has blocked this user. The app then explains why the profile is
+ * missing.
+ */
 export function findBlockedName(
   { db, userId }: Context,
   id: string | null | undefined,

@@ -28,7 +28,8 @@ const activityFields = {
 export const people: Topic = {
   name: 'people',
   migrations: [
-    `alter table users add column country text;
+    `-- parts_a_day: number of parts that a built-in user adds to the leaderboard each day; 0 for all others.
+    alter table users add column country text;
     alter table users add column picture text;
     alter table users add column has_own_name integer not null default 0;
     alter table users add column is_barred integer not null default 0;
@@ -157,7 +158,7 @@ export const people: Topic = {
         username,
         country,
         picture,
-        1 + ((Number(id) * 37) % 20),
+        1 + ((Number(id) * 37) % 20), // from 1 to 20, and always the same for a user
         now.toISOString(),
       )
     for (const { id, follows } of people)

@@ -54,6 +54,7 @@ export function leaderboard(context: Context, args: PageArguments) {
   return { ...page, edges: page.edges.map(withTotal), neighbors: neighbors.map(withTotal) }
 }
 
+/** Built-in users count as if they had joined 60 days before the server's first start. */
 function countAllParts({ db, now }: Context, user: string): number {
   return db.get<{ count: number }>(
     `select parts_a_day * cast(julianday(?) - julianday(created_at) + 60 as integer)

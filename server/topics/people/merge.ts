@@ -5,8 +5,8 @@ import { unlinkBlockedUsers } from './blocks'
 import { type Profile, readProfile } from './profile'
 
 /**
- * Both users may have the same set, instructions or puzzle. Then the row of the remaining user (`?1`) stays,
- * unless the other one (`?2`) has more copies of the set or newer progress.
+ * SQL for sets, instructions and puzzles that both users have. Deletes the row of the remaining user (`?1`)
+ * if the other user (`?2`) has more copies of the set, a newer page or more progress.
  */
 const deleteSurpassedRows = [
   `delete from owned_sets where user_id = ?1 and exists (
@@ -20,7 +20,10 @@ const deleteSurpassedRows = [
        and other.progress in ('solved', 'solving'))`,
 ]
 
-/** Deletes what the two users have done to each other. `?1` would now have done it to themselves. */
+/**
+ * SQL that deletes what the two users have done to each other, such as following. After the merge, `?1` would
+ * have done it to themselves.
+ */
 const deleteSelfReferences = [
   'delete from follows where follower_id = ?1 and followed_id = ?1',
   'delete from activities where user_id = ?1 and actor_id = ?1',
@@ -30,9 +33,9 @@ const deleteSelfReferences = [
 ]
 
 /**
- * Moves all data of the user `from` to the user `to`, and deletes `from`. Phones that were signed in as
- * `from` are signed in as `to` then, so they can repeat the request if the response was lost. Returns the
- * number of the pocket that one of two quick-play scans has become, or null.
+ * Moves all data of the user `from` to the user `to`, and deletes `from`. Phones of `from` then belong to
+ * `to`, so they can repeat the request if the response was lost. Returns the number of the pocket that one of
+ * two quick-play scans has become, or null.
  */
 export function mergeUsers(db: Database, from: string, to: string, language: LanguageCode): number | null {
   return db.transaction(() => {
@@ -42,7 +45,7 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
     unlinkBlockedUsers(db, to)
 
     const oldProfile = readProfile(db, from)
-    // Also deletes the rows that could not be moved. The username can be used again from here on.
+    // Also deletes the rows that could not be moved, and frees the username for `completeProfile`.
     db.run('delete from users where id = ?', from)
     if (!oldProfile.has_own_name)
       db.run('insert into old_names (name, user_id) values (?, ?)', oldProfile.username, to)

@@ -20,7 +20,7 @@ export interface Profile {
 
 const namePattern = /^[a-z0-9_.]{1,30}$/i
 const countryPattern = /^[a-z]{2}$/i
-/** Addresses of other pages, which a link to a profile must not have. */
+/** Usernames that would give a profile the same address as one of the server's pages. */
 const reservedNames = ['.', '..', 'about', 'classes', 'errors', 'eula', 'push', 'submit', 'survey']
 
 export function readProfile(db: Database, id: string): Profile {
@@ -49,7 +49,9 @@ function findUserByName(db: Database, name: string): string | undefined {
   return db.get<{ id: string }>('select id from users where username = ?', name)?.id
 }
 
-/** Whether the user has not signed in with a provider. Built-in users have no account and don't count. */
+/**
+ * Whether the user has not signed in with a provider. Returns false for built-in users, who have no account.
+ */
 export function isAnonymous(db: Database, id: string): boolean {
   return !hasIdentity(db, id) && !!db.get('select 1 from accounts where user_id = ?', id)
 }

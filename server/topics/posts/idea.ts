@@ -5,9 +5,8 @@ import { tryFindIdea } from '../ideas/find'
 import type { Post } from './post'
 
 /**
- * Returns the idea that a post shows. If the idea was deleted, the result has no id, but the title and
- * picture that were saved with the post. The photo of a submitted idea is deleted with it, so the photo of
- * the post replaces it.
+ * Returns the idea that a post shows. If the idea was deleted, the result has an empty id, and the title and
+ * picture that `savePostedIdea` has saved. Without a saved picture, it has the photo of the post.
  */
 export function ideaOfPost(context: Viewer, { ideaId, picture }: Post): Idea {
   const idea = tryFindIdea(context, ideaId)
@@ -27,6 +26,10 @@ export function ideaOfPost(context: Viewer, { ideaId, picture }: Post): Idea {
   })
 }
 
+/**
+ * Saves what posts show of the idea if it is deleted. The photo of a submitted idea is then deleted too, so it
+ * isn't saved.
+ */
 export function savePostedIdea(db: Database, { id, title, genre, partCount, picture }: Idea): void {
   db.run(
     'insert or replace into posted_ideas (id, title, genre, part_count, picture) values (?, ?, ?, ?, ?)',

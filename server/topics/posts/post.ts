@@ -26,7 +26,7 @@ type PostViewer = Viewer & Pick<Context, 'now' | 'settings'>
 
 /**
  * Parameters `?1` to `?3` of the SQL below: the user who views the posts, and the times between which a post
- * is under review. There are no reviewers, so posts are approved after a while.
+ * is under review. There are no reviewers, so posts count as approved after a while.
  */
 const commonParameters = ({ now, settings, userId = '' }: PostViewer) =>
   [userId, new Date(now().getTime() - settings.reviewTimeMs).toISOString(), now().toISOString()] as const
@@ -37,7 +37,10 @@ const isUnderReviewSql = `status = 'PENDING' and posted_at > ?2 and posted_at <=
 const postColumns = `id, author_id author, idea_id ideaId, picture, posted_at postedAt,
   iif(status = 'PENDING' and not (${isUnderReviewSql}), 'APPROVED', status) status`
 
-/** Posts that the user `?1` doesn't see. Only few are hidden, so this is faster than selecting the others. */
+/**
+ * Posts that the user `?1` doesn't see. Only few are hidden, so excluding them is faster than checking all
+ * posts.
+ */
 const hiddenPostsSql = `
   select id from posts where ${isUnderReviewSql} and author_id <> ?1
   union all select id from posts where status not in ('APPROVED', 'PENDING')
@@ -67,7 +70,7 @@ export function postsOfUser(context: Context, user: string, args: PageArguments)
 interface PostList {
   readonly name: string
   readonly where: string
-  /** Value for `?4`. */
+  /** Value of `?4` in `where`. */
   readonly parameter?: string
   /** Counts the posts, if there is a faster way than checking `where` for all of them. */
   readonly countSql?: string
@@ -174,7 +177,7 @@ export function toggleLike(context: Context, id: string): boolean {
   })
 }
 
-/** Users can report a post again, for example to block its author, although it is already hidden. */
+/** Reports a post and hides it from the user. They can report it again, for example to block its author. */
 export function reportPost(context: Context, id: string, reason: string): void {
   const { db, userId } = context
   const reported = db.get<{ author: string }>(

@@ -55,7 +55,7 @@ export const reportReasons: Record<string, Record<string, string>> = {
   },
 }
 
-/** Tables with the reports of posts and ideas, with their columns. */
+/** Tables for the reports of posts and ideas, each with its columns. */
 const reportTables = {
   post: 'reports (user_id, post_id, reason, reported_at)',
   idea: 'design_reports (user_id, design_id, reason, reported_at)',
@@ -75,7 +75,7 @@ export function addReport(context: Context, { kind, id, author }: ReportedItem, 
   const entry = { received, [kind]: `${origin}/${kind}s/${id}`, reason, userId }
   const sql = `insert or ignore into ${reportTables[kind]} values (?, ?, ?, ?)`
   db.transaction(() => {
-    // For the operator, who decides whether to delete the post or idea.
+    // The operator reads the log and decides whether to delete the post or idea.
     if (db.run(sql, userId, id, reason, received)) {
       limits.limitComplaints(context)
       writeLog(context, 'reports', [entry])

@@ -6,12 +6,14 @@ import type { Route } from '../../http/router'
 import { Queue } from '../../queue'
 import { findPuzzle, ideaOfPuzzle } from './puzzle'
 
-/** Shown instead of the user's own puzzle, whose outline is a hint that they have to choose. */
+/**
+ * Model that explains what an outline and a solution are. Those of the user's own puzzle would give it away.
+ */
 const exampleModel = 'pages/lesson.webp'
 
 /**
  * Functions that draw the pictures for the introduction to the game, with the bricks of the user's puzzle.
- * For step 1 the app shows the card of the puzzle instead.
+ * For step 1, the app shows the card of the puzzle instead.
  */
 const drawStep: Record<number, (idea: Idea) => Promise<Buffer>> = {
   2: (idea) => drawParts(idea.parts, 296),
@@ -24,7 +26,7 @@ const drawStep: Record<number, (idea: Idea) => Promise<Buffer>> = {
 const picturesFolder = fileURLToPath(new URL('../../pictures/', import.meta.url))
 const transparent = { r: 0, g: 0, b: 0, alpha: 0 }
 const outlineColour = '#333130'
-/** Width of all pictures except the last. */
+/** Width of all pictures except that of step 6. */
 const pictureWidth = 654
 const tileSize = 190
 const tileGap = 24
@@ -39,6 +41,7 @@ export function onboardingAssets(origin: string, puzzleId: string) {
 
 /** Draws one picture at a time, because drawing takes threads that also read files. */
 const queue = new Queue(1)
+/** Contains at most a few hundred small pictures, so none are removed. */
 const pictureCache = new Map<string, Buffer>()
 
 export const lessonRoute: Route = {
@@ -49,8 +52,8 @@ export const lessonRoute: Route = {
     if (!draw) throw new HttpError(404, 'NOT_FOUND', 'There is no such picture')
     const idea = ideaOfPuzzle(findPuzzle(id!).puzzle)
     const cacheKey = `${idea.id} ${number}`
-    // Pictures wait in the queue one by one. Otherwise a client that requests all of them would block the
-    // others.
+    // Each request waits for its own turn, even if another client has requested the same picture. Otherwise
+    // it would also wait for all other pictures of that client.
     const drawIfMissing = async () => {
       const picture = pictureCache.get(cacheKey) ?? (await draw(idea))
       pictureCache.set(cacheKey, picture)

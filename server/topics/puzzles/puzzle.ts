@@ -50,8 +50,8 @@ export function withSolutions(
 
 /**
  * Returns the current deck of cards and the next one. They contain the puzzles that can be built from the
- * pile, started ones first. Cards solved with this pile stay until their whole deck is solved, even if the
- * user has since corrected a brick that they need.
+ * pile, started ones first. A card that was solved with this pile stays until its whole deck is solved, even
+ * if the user has removed one of its bricks since.
  */
 export async function dealCards(context: Context, source: SnBDataSource) {
   const stock = await stockOf(context, source)

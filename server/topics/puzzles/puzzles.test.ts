@@ -104,7 +104,7 @@ test('four cards are dealt at a time, only complete ones, and a new scan starts 
   const partsOfFirst = partsFor([firstAlbum[0]!])
   expect((await deal(client, partsOfFirst.slice(1))).ids).not.toContain(firstAlbum[0]!.id)
 
-  // The four cards can come from different collections.
+  // The four cards can come from different albums.
   const pile = partsFor([firstAlbum[0]!, secondAlbum[0]!, ...albums[2]!.puzzles])
   const dealt = await deal(client, pile)
   expect(dealt.ids).toHaveLength(4)

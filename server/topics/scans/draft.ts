@@ -97,7 +97,10 @@ interface CommittedScan {
   readonly pocket?: number
 }
 
-/** Turns a draft into a quick-play scan or a pocket. If that has happened already, returns that scan. */
+/**
+ * Turns a draft into a quick-play scan or a pocket. Returns the existing scan if the app repeats the request
+ * after a lost response.
+ */
 export async function commitDraft(context: Context, options: CommitOptions): Promise<CommittedScan> {
   const { db, userId, pictures, now } = context
   const draft = options.id ? findOwnScan(context, options.id) : findLatestScan(context)

@@ -38,7 +38,7 @@ export async function deleteScan(context: Context, id: string): Promise<void> {
   await context.pictures.removePhoto(scan.photo)
 }
 
-/** Changes all given pieces or, if a change is invalid, none. Skips those that another phone has deleted. */
+/** Changes all given pieces or, if a change is invalid, none. Skips pieces that another phone has deleted. */
 export function updatePieces(
   context: Context,
   scanId: string,
@@ -106,7 +106,7 @@ export function deletePiece(context: Context, scanId: string, pieceId: string): 
   })
 }
 
-/** Returns the new values by column, without those that the app has not sent. */
+/** Returns the new values by column. Fields that the app has not sent are left out. */
 function toColumns(change: PoMScanPartInput, photo: PhotoSize): Record<string, SqlValue> {
   const columns: Record<string, SqlValue> = {}
   if (change.bbox) columns.bbox = serialiseBox(clampBox(change.bbox))

@@ -46,7 +46,10 @@ beforeEach(async () => {
   ;[phone, tablet] = [await server.signIn(), await server.signIn()]
 })
 
-/** Merges the phone's user into the tablet's. Returns the number of the pocket that a pile has become. */
+/**
+ * Merges the phone's user into the tablet's. Returns the number of the pocket that a quick-play scan has
+ * become.
+ */
 async function signInAsTabletUser(client = phone): Promise<string | null | undefined> {
   const tokens = { sourceToken: client.token, targetToken: tablet.token }
   return (await client.request(MergeProfiles, tokens)).merge_profiles!.target_user!.merged

@@ -51,7 +51,7 @@ export function readPieces(db: Database, condition: string, ...values: SqlValue[
 /** A response with more pieces would exceed the size limit and be rejected anyway. */
 const maxPiecesPerResponse = 10_000
 
-/** Does the same as `readPieces` for any number of scans, without blocking other requests. */
+/** Like `readPieces`, but reads any number of scans without blocking other requests. */
 export async function readAllPieces(
   context: Context,
   scans: readonly ScanRow[],
@@ -97,7 +97,7 @@ export function addPiece(
     piece.family,
     JSON.stringify(piece.rgb),
     world().colours.get(piece.colour)?.transparent ?? false,
-    // Includes the recognised part, so that users find it again after they have chosen another one.
+    // Includes the recognised part, so that users find it again after choosing a different one.
     JSON.stringify(piece.suggestions.map(({ part }) => part)),
     serialiseBox(piece.box),
     serialiseBox(cropAround(piece.box, photo)),
@@ -119,7 +119,7 @@ function cropAround(box: Box, { width, height }: PhotoSize): Box {
   }
 }
 
-/** Limits a box that the app has sent to the photo. `max`: size of the photo in the unit of the box. */
+/** Cuts off what lies outside of the photo. `max`: size of the photo in the unit of the box. */
 export function clampBox(box: PomScanPartBboxInput, max: PhotoSize = { width: 1, height: 1 }): Box {
   const clamped = {
     left: Math.max(0, box.left),

@@ -5,9 +5,9 @@ import { maxScanNumber } from './validation'
 import type { ScanRow } from './scan'
 
 /**
- * Makes room for a new quick-play scan, of which each user has only one. If another phone has made the old
- * scan, its user may still be building from it, so it becomes a pocket. Returns the number of that pocket, or
- * null if the scan was deleted.
+ * Makes room for a new quick-play scan, of which each user has only one. If the old one is from another
+ * phone, somebody may still be building from it there, so it becomes a pocket. Returns the number of that
+ * pocket, or null if the old scan was deleted.
  */
 export function replaceQuickPlayScan({ db, account, language }: Context, old: ScanRow): number | null {
   if (old.account_id !== account && !old.is_demo) return moveToPocket(db, old, language)
@@ -37,7 +37,10 @@ function moveToPocket(db: Database, { id, user_id }: ScanRow, language: Language
   return number
 }
 
-/** Returns the number for the next pocket. Ignores the highest allowed number, which none could follow. */
+/**
+ * Returns the number after that of the last pocket. Ignores the highest allowed number, which has no
+ * successor.
+ */
 export function nextPocketNumber(db: Database, userId: string): number {
   const highest = db.get<{ number: number | null }>(
     "select max(number) as number from scans where user_id = ? and kind = 'pocket' and number < ?",

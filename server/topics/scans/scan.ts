@@ -7,12 +7,13 @@ import type { PhotoSize } from './pieces'
 export interface ScanRow {
   readonly id: string
   readonly user_id: string
-  /** Account of the phone that took the photo; null after it has signed out. */
+  /** Account of the phone that took the photo; null after the phone has signed out. */
   readonly account_id: string | null
   readonly kind: 'draft' | 'current' | 'pocket'
   readonly number: number
   readonly name: string
   readonly created_at: string
+  /** Time at which the draft was saved as a scan. */
   readonly kept_at: string | null
   readonly photo: string
   readonly photo_width: number
@@ -31,7 +32,7 @@ export function findOwnScan({ db, userId }: Context, id: string): ScanRow {
   return scan
 }
 
-/** More than users collect by hand. A response could not hold many more. */
+/** Users hardly collect more pockets by hand, and a response could not hold many more. */
 const maxListedScans = 5000
 
 export function scansOf({ db, userId }: Context, kind: ScanRow['kind']): ScanRow[] {
@@ -54,13 +55,13 @@ export function findLatestDraft({ db, userId, account }: Context): ScanRow | und
 
 /** Number of pieces that are read at once, which takes about ten milliseconds. */
 const maxBatchPieces = 2000
-/** Finding the pieces of a scan takes as long as reading this many of them. */
+/** Finding the pieces of a scan takes as long as reading this many pieces. */
 const piecesPerLookup = 10
 
 /**
- * Yields the ids of a few scans at a time, as JSON for `scan_id in (select value from json_each(?))`. The
- * server can handle other requests between two batches, however many pieces a user has. Sorted by number.
- * Ends early if nobody will receive the response.
+ * Yields the ids of a few scans at a time, sorted by number, as JSON for `scan_id in (select value from
+ * json_each(?))`. Between two batches, the server handles other requests. Ends early if nobody will receive
+ * the response.
  */
 export async function* scanIdBatches(context: Context, scans: readonly ScanRow[]): AsyncGenerator<string> {
   const task = responseTaskOf(context)

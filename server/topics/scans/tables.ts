@@ -1,5 +1,6 @@
 export const migrations = [
   `-- kind: 'draft' until the user saves the scan, 'current' for the quick-play scan, 'pocket' for a pocket.
+  -- kept_at: when the user saved the scan.
   create table scans (
     id text primary key,
     user_id text not null references users on delete cascade,
@@ -13,10 +14,10 @@ export const migrations = [
     photo_height integer not null,
     is_demo integer not null,
     verified_parts integer not null default 0,
-    -- Number of pieces, updated after every change. total_parts leaves out removed pieces.
+    -- Numbers of pieces, updated after every change. total_parts leaves out removed pieces.
     total_parts integer not null default 0,
     all_parts integer not null default 0,
-    -- Set while the scan is offered to another user.
+    -- Id of the transfer while the scan is offered to another user.
     export_id text
   ) strict;
   create index scans_by_user on scans (user_id, kind);
@@ -42,7 +43,8 @@ export const migrations = [
   create index scan_parts_by_number on scan_parts (scan_id, part_num, is_available);`,
   {
     day: '2027-01-01',
-    sql: `-- Each phone of a user has its own draft. scans_sent counts the photos that the phone has sent.
+    sql: `-- account_id: the phone that took the photo. Each phone of a user has its own draft.
+    -- scans_sent: number of photos that the phone has sent, so that only the newest one becomes a draft.
     alter table scans add column account_id text references accounts on delete set null;
     create index scans_by_account on scans (account_id) where account_id is not null;
     alter table accounts add column scans_sent integer not null default 0;`,

@@ -42,7 +42,7 @@ export function offerScans(context: Context, scanIds: readonly (string | null)[]
       userId,
       now().toISOString(),
     )
-    // A single statement, because thousands of them would block other requests.
+    // Updates all scans in a single statement, because thousands of statements would block other requests.
     db.run('update scans set export_id = ? where id in (select value from json_each(?))', transfer.id, idList)
   })
   return transfer
@@ -68,7 +68,10 @@ export function findOfferedScans(db: Database, id: string): ScanRow[] {
   return scans
 }
 
-/** The receiver can repeat the request if the response was lost. */
+/**
+ * Moves the offered scans to the signed-in user. The app repeats the request if the response was lost, so
+ * accepting again is no error.
+ */
 export function acceptTransfer({ db, userId }: Context, id: string): void {
   const transfer = db.get<Transfer>('select * from transfers where id = ?', id)
   if (transfer?.receiver_id === userId) return
