@@ -65,8 +65,8 @@ const eye = (x: number) => `<g transform="translate(${x} -18.5)"><g data-part="e
   <g transform="translate(0 10.4)"><path data-part="cheeks" d="M-10.3 0H10.3V-13.2Q0-21.6-10.3-13.2Z"/></g>
   <g transform="translate(0 -10.4)"><path data-part="lids" d="M-10.3 0H10.3V13.2Q0 21.6-10.3 13.2Z"/></g></g></g>`
 
-const svgContent = `<g transform="translate(28 50)" fill="var(--brick, var(--ink))"
-    stroke="color-mix(in srgb, var(--brick, var(--ink)), #fff 18%)"><g data-part="hop"><g data-part="body">
+const svgContent = `<g transform="translate(28 50)" fill="var(--mascot-colour, var(--ink))"
+    stroke="color-mix(in srgb, var(--mascot-colour, var(--ink)), #fff 18%)"><g data-part="hop"><g data-part="body">
   <rect data-part="studs" x="-17.5" y="-43" width="14" height="14" rx="3.5"/>
   <rect data-part="studs" x="3.5" y="-43" width="14" height="14" rx="3.5"/>
   <rect x="-24" y="-37" width="48" height="37" rx="9"/>

@@ -12,8 +12,8 @@ interface PartsSourcePreviewProps {
 }
 
 /**
- * Shows pictures of the scan, the sets or the pockets in a square of 52px, framed by cutting marks. The
- * CSS property `--marks` sets their colour.
+ * Shows pictures of the scan, the sets or the pockets in a square of 52px with a dashed frame. The CSS
+ * property `--scan-frame-colour` sets the colour of the frame.
  */
 export function PartsSourcePreview({ mode, items }: PartsSourcePreviewProps) {
   return (

@@ -52,7 +52,7 @@ function PartCard({ photo, part, colour }: { photo: string; part: PilePart; colo
         <PhotoCrop photo={photo} crop={part.crop} className={styles.crop} />
         {isUnknown(part) ? (
           <span className={styles.picture}>
-            <Icon name="question-m" colour="var(--marks)" />
+            <Icon name="question-m" colour="var(--ink-muted)" />
           </span>
         ) : (
           <AppImage src={part.partImage} alt="" className={styles.picture} />

@@ -53,7 +53,7 @@ async function renderMascot(): Promise<HTMLImageElement> {
   svg.setAttribute('xmlns', 'http://www.w3.org/2000/svg')
   svg.setAttribute('width', '336')
   svg.setAttribute('height', '336')
-  svg.style.setProperty('--brick', '#333130')
+  svg.style.setProperty('--mascot-colour', '#333130')
   const image = new Image()
   image.src = `data:image/svg+xml,${encodeURIComponent(svg.outerHTML)}`
   await image.decode()

@@ -6,6 +6,7 @@ const greys = [
   'ink',
   'night',
   'ink-soft',
+  'ink-muted',
   'ink-faint',
   'icon',
   'grey-4',
