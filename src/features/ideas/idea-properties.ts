@@ -12,7 +12,7 @@ export function ideaProperties({ id, name, kind, partCount, userPartCount }: Ide
   }
 }
 
-/** Like `ideaProperties`, with the state of the instructions. */
+/** Returns the analytics properties of an idea and of its instructions. */
 export function ideaEventProperties(
   idea: IdeaItem & { readonly hasPartMarkup: boolean },
   instructionPageCount: number,

@@ -137,7 +137,7 @@ it('shows where a part is in the photo, and returns to the page', async () => {
   instructions.instructionPartSelected('3001')
   expect(instructions.state).toMatchObject({ viewMode: 'instructionList', selectedPartNumber: '' })
 
-  // This page needs no parts from the photo, which would only hide the page.
+  // The next page needs no parts from the photo, so the photo would only hide it.
   instructions.instructionsViewModeSet('singleScanMap')
   instructions.instructionPageSelected(1)
   expect(instructions.state.viewMode).toBe('instructionList')

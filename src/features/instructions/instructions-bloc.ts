@@ -33,7 +33,7 @@ export interface InstructionsArguments {
   userParts?: readonly PilePart[]
 }
 
-/** One page, an overview of all pages, or the user's photo with the parts of the page. */
+/** What is visible: one page, an overview of all pages, or the parts of the page in the photo of the pile. */
 type InstructionsViewMode = 'instructionList' | 'instructionGrid' | 'singleScanMap'
 
 export interface InstructionsState {

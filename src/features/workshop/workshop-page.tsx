@@ -73,7 +73,7 @@ function ModePage({ mode, ...props }: ModePageProps) {
   // Counts items instead of bricks, because pockets must stay accessible even if they contain no usable bricks,
   // for example while they are being transferred.
   const hasItems = useStateOf(userParts, ({ data }) => data[mode].itemCount > 0)
-  // Only the visible page shows the error.
+  // All three pages are rendered, but only the visible one shows the error.
   const hasFailed = status === 'error' && isShown
   const retry = () => void userParts.load()
 

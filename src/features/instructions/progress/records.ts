@@ -31,7 +31,7 @@ export interface LastViewedPage {
   readonly page: number
   /** When the user opened the page, in ISO 8601. */
   readonly at: string
-  /** Whether the server has received this page. */
+  /** Whether this page has been reported to the server. */
   readonly isSent: boolean
 }
 
