@@ -31,7 +31,7 @@ export interface FeedGroup {
 /** An idea counts as buildable if the user has at least this share of its parts. */
 const minBuildableShare = 0.8
 
-/** Ideas with fewer kinds of parts count as plain. */
+/** Ideas with fewer different parts count as plain, see `rankingScore`. */
 const minPartKinds = 4
 
 /** In a pile with fewer bricks, users can only finish small ideas, so these come first. */

@@ -67,7 +67,7 @@ export const linkRoutes: Route[] = (
   handle: async (request, services, { id }) => {
     const preview = find(services, id!, request)
     const { appFolder } = services.settings
-    // A username may be the same as the name of one of the app's files.
+    // A username may also be the name of one of the app's files. The address then belongs to the file.
     if (!preview || existsSync(join(appFolder, id!))) return undefined
     const appHtml = await readFile(join(appFolder, 'index.html'), 'utf8').catch(() => undefined)
     return appHtml === undefined ? undefined : appResponse(appHtml, preview, request, services)

@@ -11,7 +11,7 @@ export interface ColouredPart {
 /** A part with its quantities, for the GraphQL type `POMPart`. Only has a colour where it matters. */
 export interface PartAmount extends ColouredPart {
   readonly part: Part
-  /** How many pieces the idea, instruction page or set contains. */
+  /** How many pieces an idea or instruction page needs. In lists of the user's parts: how many they have. */
   readonly quantity?: number
   /** How many pieces the user has. */
   readonly userQuantity?: number

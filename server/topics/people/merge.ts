@@ -44,12 +44,12 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
     for (const sql of deleteSelfReferences) db.run(sql, to)
     unlinkBlockedUsers(db, to)
 
-    const oldProfile = readProfile(db, from)
+    const deletedProfile = readProfile(db, from)
     // Also deletes the rows that could not be moved, and frees the username for `completeProfile`.
     db.run('delete from users where id = ?', from)
-    if (!oldProfile.has_own_name)
-      db.run('insert into old_names (name, user_id) values (?, ?)', oldProfile.username, to)
-    completeProfile(db, to, oldProfile)
+    if (!deletedProfile.has_own_name)
+      db.run('insert into old_names (name, user_id) values (?, ?)', deletedProfile.username, to)
+    completeProfile(db, to, deletedProfile)
     return mergeQuickPlayScans(db, to, language)
   })
 }
@@ -70,18 +70,21 @@ function moveRows(db: Database, from: string, to: string): void {
   db.run("update or ignore activities set subject = ? where key = 'USER_FOLLOWING' and subject = ?", to, from)
 }
 
-/** Adds what the user's own profile lacks. If one of the two users is barred, the remaining one is barred. */
-function completeProfile(db: Database, user: string, oldProfile: Profile): void {
+/**
+ * Adds to the remaining user's profile what it lacks. If one of the two users is barred, the remaining user is
+ * barred.
+ */
+function completeProfile(db: Database, user: string, deletedProfile: Profile): void {
   db.run(
     'update users set picture = coalesce(picture, ?), is_barred = max(is_barred, ?) where id = ?',
-    oldProfile.picture,
-    oldProfile.is_barred,
+    deletedProfile.picture,
+    deletedProfile.is_barred,
     user,
   )
-  if (oldProfile.has_own_name)
+  if (deletedProfile.has_own_name)
     db.run(
       'update users set username = ?, has_own_name = 1 where id = ? and not has_own_name',
-      oldProfile.username,
+      deletedProfile.username,
       user,
     )
 }

@@ -309,7 +309,7 @@ test('blocking hides both users from each other', async () => {
     expect(rbr_activity_feed!.edges).toEqual([])
   }
 
-  // Only the user who has blocked the other one learns why the profile is missing.
+  // Only Anna learns why the profile is missing, because she has blocked Ben.
   const openProfile = (client: TestClient, userId: string) =>
     client.request(GetPublicUserProfile, { userId, username: '', recreateAvatar: false })
   expect((await openProfile(anna.client, ben.id)).blocked_username).toBe(

@@ -7,7 +7,7 @@ import { Queue } from '../../queue'
 import { findPuzzle, ideaOfPuzzle } from './puzzle'
 
 /**
- * Model that explains what an outline and a solution are. Those of the user's own puzzle would give it away.
+ * Model whose outline and picture explain the game. Those of the user's own puzzle would reveal its solution.
  */
 const exampleModel = 'pages/lesson.webp'
 

@@ -97,7 +97,7 @@ test('a started puzzle comes first if the pile has its bricks, and otherwise doe
   expect(rbr_puzzle!.solution!.progress).toBe('solving')
 })
 
-test('four cards are dealt at a time, only complete ones, and a new scan starts a new round', async () => {
+test('four cards are dealt at a time, only if the pile has all their bricks, and a new scan starts a new round', async () => {
   const client = await server.signIn()
   const solve = (puzzleId: string) =>
     client.request(SavePuzzleSolution, { puzzleId, progress: 'SOLVED', width })

@@ -32,7 +32,7 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
 }
 
 /**
- * Returns a function that throws if the phone has sent another photo since. Compares the number of photos
+ * Returns a function that throws if the phone has sent a newer photo. Compares the number of photos
  * instead of their times, which would be wrong after the server's clock was set back.
  */
 function trackNewestPhoto({ db, account }: Context): () => void {

@@ -155,7 +155,7 @@ test('a photo that was sent before signing in never replaces a newer one', async
   expect(await saveDraft(phone, 'POM')).toBe(newer)
 })
 
-test('signing in on a phone that has a quick-play scan keeps both scans', async () => {
+test('signing in keeps the quick-play scans of both phones', async () => {
   for (const [client, count] of [
     [tablet, 2],
     [phone, 3],

@@ -80,7 +80,7 @@ export async function* scanIdBatches(context: Context, scans: readonly ScanRow[]
   }
 }
 
-/** Must be called after every change to the pieces of a scan. */
+/** Updates the stored numbers of pieces. Must be called after every change to the pieces of a scan. */
 export function recountParts(db: Database, scanId: string): void {
   db.run(
     `update scans set

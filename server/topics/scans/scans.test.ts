@@ -203,7 +203,7 @@ test('totals, matches and lists follow every change of the parts', async () => {
   expect(response.update_pom_part!.parts).toMatchObject([change])
 })
 
-test('users can not draw any number of pieces into a scan', async () => {
+test('there is a limit for the pieces that users can draw into a scan', async () => {
   const scan_id = await scan()
   server.services.db.run('update scans set all_parts = 5000 where id = ?', scan_id)
   const bbox = { left: 0, top: 0, right: 1, bottom: 1 }
