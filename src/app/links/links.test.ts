@@ -69,6 +69,21 @@ test.each([
   expect(open({ deep_link })).toEqual(expected)
 })
 
+test('app links also open in Chrome before version 130, which finds no host in them', () => {
+  class OldUrl extends URL {
+    override get host() {
+      return this.protocol === 'stavlin:' ? '' : super.host
+    }
+    override get pathname() {
+      return this.protocol === 'stavlin:' ? `//${super.host}${super.pathname}` : super.pathname
+    }
+  }
+  vi.stubGlobal('URL', OldUrl)
+  open({ deep_link: 'stavlin://profile/42?from=push' })
+  vi.unstubAllGlobals()
+  expect(calls).toMatchObject([['push', '/userProfileScreen', { userId: '42' }, onNetwork]])
+})
+
 test.each([
   ['https://our.site/ideas/7', idea('7')],
   ['https://our.site/Ideas/7', []],

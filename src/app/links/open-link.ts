@@ -63,8 +63,9 @@ export function openLinks(services: LinkServices, payload: LinkPayload): void {
 function openAppLink(services: LinkServices, text: string): void {
   const link = parse(text.replace(/^https?:\/\/stavlin/, 'stavlin:'))
   if (!link) return
-  // In "stavlin://ideas/7", "ideas" is parsed as the host.
-  const path = `/${link.host}${link.pathname}`
+  // "/ideas/7" for "stavlin://ideas/7". `host` and `pathname` differ between browsers: before version 130,
+  // Chrome found no host in a link with the app's own scheme.
+  const path = link.href.replace(/^stavlin:\/|[?#].*/g, '')
   open(services, link, matchLink(appLinkPatterns, path, link.searchParams))
 }
 
