@@ -123,7 +123,7 @@ export class Queue {
   }
 }
 
-/** Returns the first of several values that are equally frequent. */
+/** Returns the most frequent value, or the first one if several are equally frequent. */
 function mostFrequent(values: readonly string[]): string | undefined {
   const counts = new Map<string, number>()
   for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)

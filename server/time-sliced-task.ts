@@ -26,7 +26,10 @@ export class TimeSlicedTask implements Sender {
     this.#account = account
   }
 
-  /** Starts the first time slice. Most responses finish within it, and wait for it only under load. */
+  /**
+   * Waits for the first time slice, which begins immediately unless the server is busy. Most responses finish
+   * within it.
+   */
   async begin(): Promise<void> {
     if (waiting.size || (isSliceShared && this.isSliceOver)) return this.nextSlice()
     if (isSliceShared) return

@@ -139,7 +139,7 @@ export class WebPush {
     this.db.run('delete from push_devices where id = ?', device)
   }
 
-  /** Returns whether the device is still subscribed. */
+  /** Sends a message. Returns false if the device is no longer subscribed. */
   async #sendTo(address: string, message: string): Promise<boolean> {
     const { endpoint, method, headers, body } = generateRequestDetails(JSON.parse(address), message, {
       TTL: ttlSeconds,

@@ -39,7 +39,7 @@ interface WaitingBody {
  * received it.
  */
 export class RequestMemory {
-  /** Ordered by last activity, the least recent one first. */
+  /** Sorted by last activity, the least recent one first, because `#findEvictionCandidate` prefers it. */
   readonly #usages = new Map<IncomingMessage, MemoryUsage>()
   readonly #totals = new Map<string, number>()
   /** Requests whose body is not read yet, because their address is already sending too much. */

@@ -40,7 +40,7 @@ export function assertDataComplete(folder: string): void {
   const file = join(folder, 'server.db')
   const [size, logSize] = [file, `${file}-wal`].map((name) => statSync(name, { throwIfNoEntry: false })?.size)
   if (size && (size > emptyDatabaseBytes || logSize)) return
-  // These files are useless without the database.
+  // Looks for data that is useless without the database.
   const remainingPart = [...keyFiles, ...photoFolders].find((name) => {
     const path = join(folder, name)
     return existsSync(path) && (!statSync(path).isDirectory() || readdirSync(path).length)
