@@ -8,7 +8,7 @@ import { languageOf, translate, type LanguageCode } from '../language'
 import { Queue } from '../queue'
 import type { Services } from '../services'
 import { html } from '../topics/pages/html'
-import { pageResponse } from '../topics/pages/layout'
+import { pageResponse, type Page } from '../topics/pages/layout'
 import { siteTexts } from '../topics/pages/texts'
 import { sha256, randomSecret } from './secrets'
 import { isProvider, type ProviderConfig, type ProviderName } from './identity'
@@ -141,12 +141,12 @@ function consentPage(
     <button class="button">${texts.agree}</button>
     <button class="button quiet" name="no" formnovalidate>${translate('Cancel', language)}</button>
   </form>`
-  const page = {
+  const page: Page = {
     title: texts.title,
     lead: texts.lead(providerLabels[provider]),
     model: 'palace-guard',
     content,
-    isBare: true,
+    hidesNavigation: true,
   }
   return pageResponse(request, services, language, page, rejectedEmail === undefined ? 200 : 422)
 }

@@ -224,6 +224,14 @@ test('a sign-in code works only once, in time, and for the app that has requeste
   expect((await send(foreignRedirect.href, anna)).status).toBe(400)
 })
 
+test('the pages of signing in have no header and footer, whose links would lead away', async () => {
+  const consentPage = await (await send(await startSignIn())).text()
+  expect(consentPage).toContain('type="password"')
+  const callbackUrl = (await send(await startSignIn(), anna)).headers.get('location')!
+  const resultPage = await (await send(callbackUrl)).text()
+  for (const page of [consentPage, resultPage]) expect(page).not.toMatch(/<(header|footer)/)
+})
+
 test('the operator can reset a forgotten password, and the next one that is entered counts', async () => {
   const tim = { email: 'tim@example.org', password: 'my first bricks' }
   const { id } = await userOf(await signInClient(await server.signIn(), tim))
