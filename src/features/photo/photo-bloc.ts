@@ -15,12 +15,15 @@ interface PhotoPurpose<Saved> {
    * completed meanwhile.
    */
   readonly key: string
-  /** The page that the app offers to open if it was closed before the photo was posted. */
+  /** If the app was closed before the photo was posted, it offers to open this page. */
   readonly page: PageReference
   readonly savedSound: SoundEffect
   /** Uploads the photo and sends the events about it. Throws if the upload fails. */
   readonly save: (photo: Blob, onUploadProgress: RequestOptions['onUploadProgress']) => Promise<Saved>
-  /** Loads the result of `save` again after the browser has discarded the page; null if it was deleted. */
+  /**
+   * Loads the result of `save` again after the browser has discarded the page. Returns null if the photo was
+   * deleted.
+   */
   readonly findSaved: () => Promise<Saved | null>
   /** Deletes the posted photo from the server. */
   readonly remove?: (saved: Saved) => Promise<void>

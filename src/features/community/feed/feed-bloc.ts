@@ -47,7 +47,7 @@ export class FeedBloc extends StateHolder<FeedState> {
       }),
     )
     this.onClose(
-      // Notifications from the hidden user disappear as well.
+      // The notifications from a hidden user disappear too, so their number changes.
       events.on('UserHidden', () => void this.countUnviewed()),
       events.on('NotificationsChanged', ({ count }) => {
         if (count === undefined) void this.countUnviewed()

@@ -5,7 +5,7 @@ import { StateHolder } from '../../../core/state-holder'
 import { FollowCountsBloc, type FollowCountsServices } from './follow-counts-bloc'
 import { fetchFollows, type FollowListKind } from './people-api'
 
-/** A user's followers and the users that they follow, as two lists. */
+/** Two lists: the followers of a user, and the users whom this user follows. */
 export class FollowListsBloc extends StateHolder<{ readonly chosen: FollowListKind }> {
   readonly counts: FollowCountsBloc
   readonly followers: PagedListBloc<UserProfile>

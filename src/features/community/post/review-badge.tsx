@@ -3,10 +3,7 @@ import { FrostedBox, Icon } from '../../../design-system'
 import { useText } from '../../../l10n'
 import styles from './review-badge.module.css'
 
-/**
- * Badge on the user's own post while only the user can see it: until it is approved, or because it was
- * hidden.
- */
+/** Badge on a post that only its author can see, because it isn't approved yet or was hidden. */
 export function ReviewBadge({ status, isIconOnly }: { status: CraftReviewStatus; isIconOnly?: boolean }) {
   const t = useText()
   if (status === 'APPROVED') return null

@@ -15,9 +15,7 @@ interface FirstRunFrameProps {
   children: ReactNode
 }
 
-/**
- * Layout of the first two steps: a title with the mascot, which stands on the content below, and a button.
- */
+/** Layout of the first two steps: a title, the mascot standing on the step's content, and a button. */
 export function FirstRunFrame({ step, title, text, onBack, mascot, button, children }: FirstRunFrameProps) {
   const t = useText()
   return (

@@ -16,7 +16,7 @@ import friends from './pictures/friends.webp'
 import { ModeStep } from './mode-step'
 import { WelcomeStep } from './welcome-step'
 
-/** Pictures of the second and third step, in the order in which they are needed. */
+/** Pictures that are needed after the first step, in this order. */
 const preloadedPictures = [
   ...Object.values(genres).map(({ picture }) => picture),
   friends,

@@ -18,7 +18,7 @@ import { pickImage } from '../../../platform/pick-image'
 import type { UserProfileBloc } from '../profile-bloc'
 import styles from './picture-picker.module.css'
 
-/** Profile pictures are reduced to this width in pixels. No page shows them larger. */
+/** Profile pictures are reduced to this width, because no page shows them larger. */
 const maxWidthPx = 1080
 
 interface PicturePickerProps {
