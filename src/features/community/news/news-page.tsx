@@ -113,6 +113,7 @@ function LikeRow({ user, post }: { user: UserProfile; post: UserCraft }) {
       <Pressable
         className={styles.user}
         disabled={!user.username}
+        // In analytics, profiles opened from a like count as opened from the feed.
         onClick={() =>
           void navigator.push('/userProfileScreen', { source: 'media_feed', userId: user.id, user })
         }
