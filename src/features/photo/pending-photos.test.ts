@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { pendingPhotos } from './pending-photos'
+import { pendingPhotos, postedPhotos } from './pending-photos'
 
 it('moves and deletes pending photos together with their account', async () => {
   const entries = new Map<string, Response>()
@@ -27,6 +27,8 @@ it('moves and deletes pending photos together with their account', async () => {
   expect([await pendingPhoto!.photo.text(), pendingPhoto!.page]).toEqual(['elk', page])
   expect(await pendingPhotos.findByUser('anonymous')).toBe(undefined)
 
+  vi.stubGlobal('sessionStorage', { getItem: () => null, setItem() {} })
+  await postedPhotos.save('frida idea bee', new Blob(['bee']))
   await pendingPhotos.deleteByUser('frida')
   expect([...entries.keys()]).toEqual(['https://our.site/photos-to-post/other%20idea%20owl'])
   vi.unstubAllGlobals()

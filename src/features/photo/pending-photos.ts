@@ -3,6 +3,8 @@ import { openStorage } from '../../core/storage/preferences'
 
 const cacheName = 'photos-to-post'
 const pageHeader = 'X-Page'
+/** Key under which `postedPhotos` saves its photo. */
+const postedKey = 'posted'
 
 /** The page for posting a photo, with its arguments. */
 export interface PageReference {
@@ -74,11 +76,13 @@ export const pendingPhotos = {
   async deleteByUser(user: string): Promise<void> {
     const photos = await openCache()
     if (!photos) return
-    for (const { url } of await photos.keys()) if (keyOf(url).startsWith(`${user} `)) await photos.delete(url)
+    for (const { url } of await photos.keys()) {
+      const key = keyOf(url)
+      // If the app was closed right after posting, the posted photo is still there.
+      if (key === postedKey || key.startsWith(`${user} `)) await photos.delete(url)
+    }
   },
 }
-
-const postedKey = 'posted'
 
 /**
  * The photo that the user has just posted, saved because the browser may discard the page while the user
