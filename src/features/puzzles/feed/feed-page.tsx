@@ -59,6 +59,9 @@ function useOpenScan(userParts: UserPartsDataBloc): (isDemo?: boolean) => void {
   }
 }
 
+/** The lesson about the solved puzzle waits until its card has flipped. */
+const lessonDelaysMs = { card: 800, solved: 1300 }
+
 /** Opens the lesson about the first card or, later, about the first solved puzzle. */
 function Lessons({ bloc, isFirst }: { bloc: PuzzlesFeedBloc; isFirst: boolean }) {
   const open = useEffectEvent(() => {
@@ -67,7 +70,7 @@ function Lessons({ bloc, isFirst }: { bloc: PuzzlesFeedBloc; isFirst: boolean })
     else if (!bloc.lessons.isDue('card')) void openLesson(bloc.lessons, 'solved')
   })
   useEffect(() => {
-    const timer = setTimeout(() => open(), isFirst ? 800 : 1300)
+    const timer = setTimeout(() => open(), isFirst ? lessonDelaysMs.card : lessonDelaysMs.solved)
     return () => clearTimeout(timer)
   }, [isFirst])
   return null

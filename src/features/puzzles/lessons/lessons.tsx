@@ -36,32 +36,32 @@ const pages: Record<Lesson, (t: Translate, lessons: PuzzleLessons) => readonly L
       mascot: lookDown,
     },
   ],
-  picking: (t, { pictures }) => [
+  picking: (t, { pictures: [parts, highlightedPart] }) => [
     {
       paragraphs: [t('To begin, find the highlighted pieces and lay them in front of you. Just like this.')],
-      picture: <LessonPicture src={pictures[1]} />,
+      picture: <LessonPicture src={highlightedPart} />,
       button: t('Got it'),
       mascot: choiceStart,
     },
     {
       paragraphs: [t('There’s no need to bother with the colours — this game is all about shapes.')],
-      picture: <LessonPicture src={pictures[0]} />,
+      picture: <LessonPicture src={parts} />,
       button: t('Okay'),
       mascot: choiceEnd,
     },
   ],
-  solving: (t, { pictures }) => [
+  solving: (t, { pictures: [, , outline, buildOrder, figurine] }) => [
     {
       paragraphs: [
         t('But what to build with the bricks? A mystery that is! The\u00a0first hint is the build order.'),
       ],
-      picture: <LessonPicture src={pictures[3]} />,
+      picture: <LessonPicture src={buildOrder} />,
       button: t('Alright'),
       mascot: lookUp,
     },
     {
       paragraphs: [t('Other clues will slowly reveal themselves. And remember! Colours are not important.')],
-      picture: <LessonPicture src={pictures[2]} />,
+      picture: <LessonPicture src={outline} />,
       button: t('If you say so'),
       mascot: blink,
     },
@@ -70,7 +70,7 @@ const pages: Record<Lesson, (t: Translate, lessons: PuzzleLessons) => readonly L
         t('When you’ve finished your build, simply snap its photo to unveil the secret figurine.'),
       ],
       // Only a silhouette, because the colours would give away the solution.
-      picture: <Silhouette src={pictures[4]} shade={0.86} className={styles.picture} />,
+      picture: <Silhouette src={figurine} shade={0.86} className={styles.picture} />,
       button: t('Don’t mind, if I do'),
       mascot: wink,
     },

@@ -28,6 +28,9 @@ const magicWords: readonly Text[] = [
   'Ta-da!',
 ]
 
+/** How long to show the photo alone, and then the figurine before it moves to the album. */
+const stepDelaysMs = [50, 1400]
+
 interface RevealProps {
   /** The user's photo, which was just uploaded. */
   photo: ReactNode
@@ -45,7 +48,7 @@ export function Reveal({ photo, puzzle, album, onDone }: RevealProps) {
   const figurine = useRef<HTMLDivElement>(null)
   const grid = useRef<HTMLUListElement>(null)
   const albumOfPuzzle = album?.puzzles.some(({ id }) => id === puzzle.id) ? album : null
-  const passedSteps = useTimedSteps([50, 1400])
+  const passedSteps = useTimedSteps(stepDelaysMs)
   const step = passedSteps > 1 && albumOfPuzzle ? 'album' : passedSteps > 0 ? 'figurine' : 'photo'
   useEffect(() => setStatusBar('#000'), [])
 

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import { useStateOf } from '../../../core/use-state-of'
 import {
@@ -10,7 +10,7 @@ import {
   TileReveal,
   useCountdown,
 } from '../../../design-system'
-import { useText } from '../../../l10n'
+import { getText, useText } from '../../../l10n'
 import { soundFeedback } from '../../../platform/sound-feedback'
 import styles from './hints.module.css'
 import type { PlayedPuzzle, PuzzleScreenBloc } from './puzzle-bloc'
@@ -33,20 +33,11 @@ export function Hints({ game, puzzle: { item, hints }, isBuilding }: HintsProps)
   if (isBuilding && !hasStartedBuilding) setHasStartedBuilding(true)
   const next = nextHint(hints)
   const { bitsOpenedIndexes } = hints.BITS
-  const openHint = async ({ hintType }: PuzzleHint) => {
-    if (hintType === 'BITS') {
-      await openSheet((close) => <BitsHint game={game} item={item} onClose={close} />, {
-        label: t('Hint 2: Bits and pieces'),
-        background: 'grey',
-      })
-      return
-    }
-    const closed = openSheet((close) => <SilhouetteHint item={item} onClose={close} />, {
-      label: t('Hint 1: Silhouette'),
-      background: 'grey',
-    })
+  const openHint = ({ hintType }: PuzzleHint) => {
+    if (hintType === 'BITS')
+      return openHintSheet(t('Hint 2: Bits and pieces'), <TileChoice game={game} item={item} />)
+    openHintSheet(t('Hint 1: Silhouette'), <Silhouette src={item.imageUrl} className={styles.silhouette} />)
     game.hintUsed(hintType)
-    await closed
   }
   return (
     <div className={styles.hints}>
@@ -62,7 +53,7 @@ export function Hints({ game, puzzle: { item, hints }, isBuilding }: HintsProps)
       )}
       <p className={styles.name}>{item.name}</p>
       {next && hasStartedBuilding && (
-        <HintRow key={next.hintType} game={game} hint={next} onTap={() => void openHint(next)} />
+        <HintRow key={next.hintType} game={game} hint={next} onTap={() => openHint(next)} />
       )}
     </div>
   )
@@ -94,75 +85,61 @@ function HintRow({ game, hint, onTap }: HintRowProps) {
   )
 }
 
-function SilhouetteHint({ item, onClose }: { item: PuzzleItem; onClose: () => void }) {
-  const t = useText()
-  return (
-    <div className={styles.sheet}>
-      <h2 className={styles.title}>{t('Hint 1: Silhouette')}</h2>
-      <div className={styles.stage}>
-        <Silhouette src={item.imageUrl} className={styles.silhouette} />
+function openHintSheet(title: string, content: ReactNode): void {
+  void openSheet(
+    (close) => (
+      <div className={styles.sheet}>
+        <h2 className={styles.title}>{title}</h2>
+        <div className={styles.stage}>{content}</div>
+        <PrimaryButton wide size="m" tone="white" onClick={() => close()}>
+          {getText()('Got it')}
+        </PrimaryButton>
       </div>
-      <PrimaryButton wide size="m" tone="white" onClick={onClose}>
-        {t('Got it')}
-      </PrimaryButton>
-    </div>
+    ),
+    { label: title, background: 'grey' },
   )
 }
 
 const tileIndexes = Array.from({ length: 16 }, (_, index) => index)
 
 /** Lets the user choose which tiles of the picture to reveal. */
-function BitsHint({
-  game,
-  item,
-  onClose,
-}: {
-  game: PuzzleScreenBloc
-  item: PuzzleItem
-  onClose: () => void
-}) {
+function TileChoice({ game, item }: { game: PuzzleScreenBloc; item: PuzzleItem }) {
   const t = useText()
   const hint = useStateOf(game, ({ data }) => data?.hints.BITS)
   const openedTiles = hint?.bitsOpenedIndexes ?? []
   const tilesLeft = (hint?.bitsTotalCount ?? 0) - openedTiles.length
   return (
-    <div className={styles.sheet}>
-      <h2 className={styles.title}>{t('Hint 2: Bits and pieces')}</h2>
-      <div className={styles.stage}>
-        <div className={styles.board} data-done={tilesLeft <= 0 || undefined}>
-          <Silhouette src={item.imageUrl} className={styles.silhouette} />
-          <div className={styles.openedTiles}>
-            <TileReveal src={item.imageUrl} tiles={openedTiles} />
-          </div>
-          <div className={styles.grid}>
-            {tileIndexes.map((tile) => (
-              <button
-                key={tile}
-                type="button"
-                aria-label={`${t('Tap to reveal a part')} ${tile + 1}`}
-                disabled={tilesLeft <= 0 || openedTiles.includes(tile)}
-                onClick={() => {
-                  soundFeedback.playHapticFeedback('mediumImpact')
-                  game.tileOpened(tile)
-                }}
-              />
-            ))}
-          </div>
+    <>
+      <div className={styles.board} data-done={tilesLeft <= 0 || undefined}>
+        <Silhouette src={item.imageUrl} className={styles.silhouette} />
+        <div className={styles.openedTiles}>
+          <TileReveal src={item.imageUrl} tiles={openedTiles} />
         </div>
-        <p className={styles.prompt}>
-          {tilesLeft > 0 ? (
-            <>
-              <strong>{t('Tap to reveal a part')}</strong>
-              {t('moreToReveal', { count: tilesLeft })}
-            </>
-          ) : (
-            t('The rest is mystery')
-          )}
-        </p>
+        <div className={styles.grid}>
+          {tileIndexes.map((tile) => (
+            <button
+              key={tile}
+              type="button"
+              aria-label={`${t('Tap to reveal a part')} ${tile + 1}`}
+              disabled={tilesLeft <= 0 || openedTiles.includes(tile)}
+              onClick={() => {
+                soundFeedback.playHapticFeedback('mediumImpact')
+                game.tileOpened(tile)
+              }}
+            />
+          ))}
+        </div>
       </div>
-      <PrimaryButton wide size="m" tone="white" onClick={onClose}>
-        {t('Got it')}
-      </PrimaryButton>
-    </div>
+      <p className={styles.prompt}>
+        {tilesLeft > 0 ? (
+          <>
+            <strong>{t('Tap to reveal a part')}</strong>
+            {t('moreToReveal', { count: tilesLeft })}
+          </>
+        ) : (
+          t('The rest is mystery')
+        )}
+      </p>
+    </>
   )
 }

@@ -14,21 +14,15 @@ export class ScanAnalytics {
   ) {}
 
   scannerShown(state: ScannerState): void {
-    this.#log('scanner_shown', { ...this.#sourceProperties(state), state: scanAnalyticsStateName(state) })
+    this.#logWithStateName('scanner_shown', state)
   }
 
   startTapped(state: ScannerState): void {
-    this.#log('start_scanning_tapped', {
-      ...this.#sourceProperties(state),
-      state: scanAnalyticsStateName(state),
-    })
+    this.#logWithStateName('start_scanning_tapped', state)
   }
 
   closeTapped(state: ScannerState): void {
-    this.#log('scanner_close_tapped', {
-      ...this.#sourceProperties(state),
-      state: scanAnalyticsStateName(state),
-    })
+    this.#logWithStateName('scanner_close_tapped', state)
   }
 
   howToShown(source: HowToSource, state: ScannerState): void {
@@ -75,20 +69,15 @@ export class ScanAnalytics {
   }
 
   scanSaved(state: ScannerState): void {
-    this.#log('scanning_finished_tapped', {
-      type: analyticsSourceNames[state.mode],
-      ...countProperties(state),
-      ...qualityProperties(state),
-    })
+    this.#log('scanning_finished_tapped', savingProperties(state))
   }
 
   savingFailed(error: unknown, state: ScannerState): void {
-    const properties = {
-      type: analyticsSourceNames[state.mode],
-      ...countProperties(state),
-      ...qualityProperties(state),
-    }
-    this.#log('scanning_save_error', { error: String(error), ...properties })
+    this.#log('scanning_save_error', { error: String(error), ...savingProperties(state) })
+  }
+
+  #logWithStateName(name: string, state: ScannerState): void {
+    this.#log(name, { ...this.#sourceProperties(state), state: scanAnalyticsStateName(state) })
   }
 
   #sourceProperties(state: ScannerState) {
@@ -118,6 +107,14 @@ function qualityProperties({ quality }: ScannerState): AnalyticsProperties {
     shot_angle: goodOrBad(quality.isAngleOk),
     parts_overlap: goodOrBad(quality.isOverlapOk),
     parts_enough: goodOrBad(quality.isPartsCountOk),
+  }
+}
+
+function savingProperties(state: ScannerState): AnalyticsProperties {
+  return {
+    type: analyticsSourceNames[state.mode],
+    ...countProperties(state),
+    ...qualityProperties(state),
   }
 }
 
