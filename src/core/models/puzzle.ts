@@ -44,6 +44,7 @@ export interface PuzzleBack {
   readonly inactiveImageUrl: string
 }
 
+/** All puzzles of one deck, which the user sees as an album. */
 export interface PuzzleCollection {
   readonly name: string
   readonly puzzles: readonly PuzzleItem[]

@@ -6,7 +6,7 @@ import { GetPuzzleCollections, ViewPuzzleSolutions } from './operations.generate
 
 const pageSize = 16
 
-/** Returns all decks in which the user has solved a puzzle, including their unsolved puzzles. */
+/** Returns the albums of all decks in which the user has solved a puzzle. */
 export async function fetchPuzzleAlbums(
   api: Api,
   userId: string,

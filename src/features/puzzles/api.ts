@@ -76,7 +76,7 @@ export async function fetchPuzzleCollection(api: Api, puzzleId: string): Promise
   return album ? toPuzzleCollection(album) : { name: '', puzzles: [] }
 }
 
-/** Returns pictures of this puzzle for steps 2 to 6 of the lessons. Missing ones are empty strings. */
+/** Returns the pictures for the lessons, with this puzzle's bricks. Missing ones are empty strings. */
 export async function fetchLessonPictures(api: Api, puzzleId: string): Promise<readonly string[]> {
   const { puzzle } = await api.request(GetPuzzleOnboarding, { id: puzzleId })
   const assets = puzzle?.onboarding_assets ?? []

@@ -24,7 +24,7 @@ import { pullToRefresh } from './sections/samples/pull-to-refresh'
 import { webPages } from './sections/samples/web-pages'
 import { type } from './sections/type'
 
-/** Samples of single components, as requested by the designers. */
+/** Samples of single components. */
 export const componentSamples: readonly Section[] = [
   cells,
   messageBlocks,

@@ -19,6 +19,7 @@ export function PuzzleAlbumRow({ album: { name, puzzles }, isOwn }: PuzzleAlbumR
   return (
     <section className={styles.album}>
       <h2 className={styles.head}>
+        {/* The space at the start belongs to the test id. */}
         <span data-testid=" pzlCollectionThemeTitle">{catalogueName(t, name)}</span>
         {newCount > 0 && <span className={styles.new}> +{newCount}</span>}
         {solved.length === puzzles.length && <Icon name="album-done" />}

@@ -14,7 +14,7 @@ interface PuzzleCardProps {
   onTap: () => void
 }
 
-/** A card of the deck. Its back shows the loose bricks; it flips over when the puzzle is solved. */
+/** A card of the deck. It lies face down, showing loose bricks, and flips when the puzzle is solved. */
 export function PuzzleCard({ puzzle, isLocked, isWiggling = false, onTap }: PuzzleCardProps) {
   const card = useReplay<HTMLDivElement>('wiggle', isWiggling)
   const isSolved = puzzle.progress === 'solved'

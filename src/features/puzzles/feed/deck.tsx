@@ -31,6 +31,7 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
   // The animation must play only once, but browsers restart it whenever the tab is shown again.
   const [isDealt, setIsDealt] = useState(false)
   const awaitsImages = useTimedSteps([imageTimeoutMs]) === 0
+  // Updated by an effect, because effects wait until the page is visible again.
   const [displayed, setDisplayed] = useState({ deck: feed.deck, isFirst })
   useEffect(() => {
     const timer = setTimeout(() => setDisplayed({ deck: feed.deck, isFirst }), flipDelayMs)

@@ -69,7 +69,7 @@ const pages: Record<Lesson, (t: Translate, lessons: PuzzleLessons) => readonly L
       paragraphs: [
         t('When you’ve finished your build, simply snap its photo to unveil the secret figurine.'),
       ],
-      // Only a silhouette, because the colours would give away the solution.
+      // Only a silhouette, because the figurine is still a secret.
       picture: <Silhouette src={figurine} shade={0.86} className={styles.picture} />,
       button: t('Don’t mind, if I do'),
       mascot: wink,

@@ -39,7 +39,7 @@ export class PuzzleLessons {
     return this.services.preferences.get(cardsPreference)
   }
 
-  /** Pictures for steps 2 to 6 of the lessons. */
+  /** Bricks, the same with one highlighted, a figurine's outline, a build order, and the figurine itself. */
   get pictures(): readonly string[] {
     return this.services.preferences.get(illustrationsPreference)
   }
@@ -53,7 +53,7 @@ export class PuzzleLessons {
     try {
       preferences.set(illustrationsPreference, await fetchLessonPictures(api, deck[0]!.id))
     } catch (error) {
-      // The lessons then show the sample pictures.
+      // The lessons then keep their previous pictures, or the samples.
       throwUnlessApiError(error)
     }
   }

@@ -8,7 +8,7 @@ import step4 from './step-4.webp'
 import step5 from './step-5.webp'
 import step6 from './step-6.webp'
 
-/** Backs of cards, for users who have no deck yet. */
+/** Backs of cards, for explanations and for users without a deck. */
 export const sampleBacks: readonly string[] = [deck1, deck2, deck3, deck4]
-/** Pictures for steps 2 to 6 of the lessons. */
+/** Pictures for the lessons until the first deck has loaded, in the order of `PuzzleLessons.pictures`. */
 export const samplePictures: readonly string[] = [step2, step3, step4, step5, step6]

@@ -163,6 +163,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     // A solved puzzle was saved together with its photo. There is no data while the user changes.
     if (this.#isSaved || !data || data.item.progress === 'solved') return false
     const { item, hints } = data
+    // Set before the request, because the user may change something while it is pending.
     this.#isSaved = true
     try {
       const changes = { progress: item.progress, clientHints: clientHintsText(hints) }

@@ -4,7 +4,7 @@ import { throwUnlessApiError } from '../../../core/api/api'
 import { getJsonConfig } from '../../../core/api/json-config'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 
-/** Types of hints, in the order in which the user can open them. */
+/** Types of hints, in the order in which the user can open them. `BITS` reveals tiles of the picture. */
 const hintTypes = ['TITLE', 'SILHOUETTE', 'BITS'] as const
 export type PuzzleHintType = (typeof hintTypes)[number]
 

@@ -2,8 +2,8 @@ import { draftCachePrefix } from '../../../core/storage/image-cache'
 import type { ScannerState } from './scanner-state'
 
 /**
- * A scan that the user has not saved yet. It includes the photo, because the server stores only the latest
- * draft.
+ * The phone's copy of a scan that the user has not saved yet. It includes the photo, because the server
+ * replaces its own copy with each new photo.
  */
 export interface ScanDraft {
   readonly scan: ScannerState

@@ -45,6 +45,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   #limits = defaultLimits
   /** A new photo, or a reset, cancels what is still running for the previous photo. */
   readonly #latestPhoto = this.createLatestGuard()
+  /** Copy it before an `await`: the copy returns false as soon as there is a new photo, or a reset. */
   #isCurrent = () => false
   #upload = new AbortController()
   #photo: ScanPhoto | undefined
@@ -69,7 +70,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       () => this.#upload.abort(),
       () => {
         const { status, finishStatus, isPhotoKept } = this.state
-        // A draft that is being saved is deleted afterwards, by `scanFinishRequested`.
+        // While the scan is being saved, its draft is still needed. `scanFinishRequested` deletes it.
         if (status !== 'initial' && finishStatus !== 'loading' && !isPhotoKept) this.#deleteDraft()
       },
       services.events.on('ConnectionRestored', () => {
@@ -81,8 +82,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   /**
-   * Restores the scan that was lost with the page, and returns its photo. Without one, a new pocket asks for
-   * its number. Call this before scanning anything else.
+   * Restores the draft of an interrupted scan, and returns its photo. If there is none, a scan for a pocket
+   * starts with choosing the pocket. Call this before scanning anything else.
    */
   async draftRequested(isDemo: boolean): Promise<Blob | undefined> {
     const photo = await this.#restoreDraft(isDemo)
@@ -107,6 +108,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
       this.#saveDraft(blob)
     } else {
+      // Keeps the draft until the photo has been sent, even if the user leaves the scanner.
       this.emit({ isPhotoKept: true })
       this.pocketNumberChosen(scan.pocketNumber, scan.pocketName)
       void this.scanPhotoSubmitted(photo)
