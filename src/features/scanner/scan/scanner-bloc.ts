@@ -159,7 +159,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (this.state.mode === 'single') await this.#countResults()
   }
 
-  /** Called when the frame has passed the whole photo. */
+  /** Called when the frame has passed the whole photo, or the user skips that. */
   async revealStarted(): Promise<void> {
     const { status, isRevealStarted, partBoxes } = this.state
     if (status !== 'processing' || isRevealStarted) return
