@@ -28,6 +28,10 @@ test('a user with only a keyboard scans a pile and corrects a brick, and never l
   }
   await tabTo(page, /^Brick 2 x 2 Corner, /)
   await page.keyboard.press('ContextMenu')
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await page.keyboard.press('ContextMenu')
   await activate(page, 'Change shape')
   await activate(page, 'Got it')
   await activate(page, /^Brick 2 x 2, /)

@@ -37,6 +37,8 @@ export function useLongPress(onLongPress: (() => void) | undefined) {
     onPointerUp: cancelTimer,
     onPointerCancel: cancelTimer,
     onPointerLeave: cancelTimer,
+    // Keys don't trigger `onPointerDown`, which otherwise forgets the previous long press.
+    onKeyDown: () => void (press.current.isLong = false),
     onContextMenu: (event: MouseEvent) => {
       event.preventDefault()
       trigger()
