@@ -7,11 +7,11 @@ import styles from './mascot-head.module.css'
 interface MascotHeadProps {
   title: string
   text?: ReactNode
-  mascot: MascotStep
+  animation: MascotStep
 }
 
 /** Heading of a page, with the mascot standing on the element below. */
-export function MascotHead({ title, text, mascot }: MascotHeadProps) {
+export function MascotHead({ title, text, animation }: MascotHeadProps) {
   return (
     <header className={styles.head}>
       <Appear delayMs={300} className={styles.words}>
@@ -19,7 +19,7 @@ export function MascotHead({ title, text, mascot }: MascotHeadProps) {
         <h1 className={styles.title}>{title.replace(' —', '\u00a0—')}</h1>
         {text && <p className={styles.text}>{text}</p>}
       </Appear>
-      <Mascot size={72} pose="down" animation={mascot} className={styles.mascot} />
+      <Mascot size={72} pose="down" animation={animation} className={styles.mascot} />
     </header>
   )
 }

@@ -6,9 +6,9 @@ export type Part = keyof typeof partTransforms
 /**
  * Time in milliseconds, the values for the part's transform, and optionally the easing up to this keyframe.
  */
-type ClipKey = readonly (number | string)[]
+type ClipKeyframe = readonly (number | string)[]
 
-export type Clip = { duration: number; from?: Pose; to?: Pose } & { [part in Part]?: readonly ClipKey[] }
+export type Clip = { duration: number; from?: Pose; to?: Pose } & { [part in Part]?: readonly ClipKeyframe[] }
 
 /** Easing of an upward throw, slowed down by gravity. `fall` is the reverse. */
 export const rise = 'cubic-bezier(.33, .67, .67, 1)'

@@ -75,13 +75,13 @@ export class MascotAnimator {
       const start = starts[index] ?? ''
       const end = transformFor(to)
       node.style.transform = end
-      const keys = tracks[part]
-      if (prefersReducedMotion() || (!keys && start === end)) return
+      const keyframes = tracks[part]
+      if (prefersReducedMotion() || (!keyframes && start === end)) return
       let lastFrame: Keyframe = { transform: start, offset: 0, easing: softEasing }
       const frames = [lastFrame]
-      for (const key of keys ?? []) {
-        const [time = 0, ...offsets] = key.filter((value) => typeof value === 'number')
-        lastFrame.easing = key.find((value) => typeof value === 'string') ?? softEasing
+      for (const keyframe of keyframes ?? []) {
+        const [time = 0, ...offsets] = keyframe.filter((value) => typeof value === 'number')
+        lastFrame.easing = keyframe.find((value) => typeof value === 'string') ?? softEasing
         lastFrame = {
           transform: offsets.length > 0 ? transformFor(to, offsets) : lastFrame.transform,
           offset: time / duration,

@@ -46,7 +46,7 @@ export function PartCell({
   }
   const content = (
     <>
-      <span className={styles.frame}>
+      <span className={styles.pictureArea}>
         <AppImage src={picture} alt="" placeholder className={styles.picture} />
         {badge && <span className={styles.badge}>{badge}</span>}
       </span>

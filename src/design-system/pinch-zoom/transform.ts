@@ -14,7 +14,7 @@ const maxScale = 5
 
 /** Returns the centre and the distance of two fingers. A single finger has a distance of 1. */
 export function measurePinch([first, second = first]: readonly Point[]): { middle: Point; distance: number } {
-  if (!first || !second) throw new Error('No finger is there')
+  if (!first || !second) throw new Error('A pinch needs at least one finger')
   return {
     middle: { x: (first.x + second.x) / 2, y: (first.y + second.y) / 2 },
     distance: Math.max(1, Math.hypot(first.x - second.x, first.y - second.y)),

@@ -49,7 +49,7 @@ export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, badge }
       onClick={handleTap}
     >
       <AppImage src={imageUrl} alt="" fit="cover" placeholder={!preview} className={styles.picture} />
-      {badge && <span className={styles.mark}>{badge}</span>}
+      {badge && <span className={styles.badge}>{badge}</span>}
       <span ref={heart} className={styles.heart}>
         <Icon name="liked-xxl" />
       </span>

@@ -1,4 +1,4 @@
-import { useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { MotionToken } from '../tokens/motion-token'
 import styles from './tap-guard.module.css'
 
@@ -11,9 +11,8 @@ import styles from './tap-guard.module.css'
  */
 export function TapGuard() {
   const guard = useRef<HTMLDivElement>(null)
-  const startGuard = useEffectEvent(() => guardFromTaps(guard.current!))
   // Also runs whenever a hidden page is shown again.
-  useLayoutEffect(() => startGuard(), [])
+  useLayoutEffect(() => guardFromTaps(guard.current!), [])
   return <div ref={guard} className={styles.guard} />
 }
 

@@ -2,7 +2,7 @@ import { type CSSProperties, useState } from 'react'
 import { Icon } from '../icon/icon'
 import { Pressable } from '../pressable/pressable'
 import { prefersReducedMotion } from '../tokens/motion-token'
-import { useVisibility } from '../visibility/watch-visibility'
+import { useVisibility } from '../visibility/use-visibility'
 import styles from './video.module.css'
 
 interface VideoProps {

@@ -25,7 +25,7 @@ export function BricksStep({ onBack, onChosen }: BricksStepProps) {
           3/3
         </Pressable>
       </div>
-      <MascotHead title={title!} text={question} mascot={mascotAnimation} />
+      <MascotHead title={title!} text={question} animation={mascotAnimation} />
       <Appear delayMs={700} className={styles.buttons}>
         <PrimaryButton wide icon="single-data-source" onClick={() => onChosen('own')}>
           {t('Yes! Let’s scan')}

@@ -28,7 +28,7 @@ export function FirstRunFrame({ step, title, text, onBack, mascot, button, child
       ) : (
         <p className={styles.stepNumber}>{step}/3</p>
       )}
-      <MascotHead title={title} text={text} mascot={mascot} />
+      <MascotHead title={title} text={text} animation={mascot} />
       <Appear delayMs={650} className={styles.content}>
         {children}
       </Appear>

@@ -40,7 +40,7 @@ export const puzzles: Section = {
             <img src={back} alt="" />
           </Thumbnail>
         </div>
-        <MascotHead title={t('Choose your way of building')} text={t('Choose color')} mascot={lookDown} />
+        <MascotHead title={t('Choose your way of building')} text={t('Choose color')} animation={lookDown} />
         <div className={styles.celebration}>
           {burstCount > 0 && <BrickBurst key={burstCount} />}
           <PrimaryButton wide onClick={() => setBurstCount(burstCount + 1)}>
