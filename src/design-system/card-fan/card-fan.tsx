@@ -12,7 +12,7 @@ interface CardFanProps {
 /** Up to four cards that spread like a hand of cards. */
 export function CardFan({ backs, width = 72 }: CardFanProps) {
   const cards = backs.slice(0, 4)
-  // The animation must play only once, but browsers restart it whenever the tab is shown again.
+  // The animation must play only once, but browsers restart it whenever a hidden page is shown again.
   const [isSpreading, setSpreading] = useState(true)
   return (
     <div

@@ -1,7 +1,7 @@
 import { type ComponentProps, useEffect, useState } from 'react'
 import { Cell } from './cell'
 
-/** Long enough to notice the question. */
+/** Gives the user enough time to notice the question. */
 const enableDelayMs = 800
 
 /**

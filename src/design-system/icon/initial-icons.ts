@@ -22,6 +22,7 @@ import planetFilled from './own/planet-filled.svg?raw'
 import pocket from './own/pocket.svg?raw'
 import type { IconDefinition } from './icon-definition'
 
+/** Icons that the first screen needs. All others are in `lazyIcons`. */
 export const initialIcons = {
   'workshop-tab': { picture: brick, size: 32 },
   'workshop-tab-selected': { picture: brick, filled: true, size: 32 },

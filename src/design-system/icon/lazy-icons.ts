@@ -87,6 +87,7 @@ import transport from './own/transport.svg?raw'
 import unknown from './own/unknown.svg?raw'
 import type { IconDefinition } from './icon-definition'
 
+/** Icons that are loaded after the first screen. */
 export const lazyIcons = {
   'planet-selected-l': { picture: planetFilled, size: 48 },
   'arrow-right-s': { picture: ChevronRight, size: 12 },

@@ -14,11 +14,12 @@ export type Clip = { duration: number; from?: Pose; to?: Pose } & { [part in Par
 export const rise = 'cubic-bezier(.33, .67, .67, 1)'
 export const fall = 'cubic-bezier(.33, 0, .67, .33)'
 
+/** Never returns 0, because browsers can't animate from or to a part that has no size. */
 const clampScale = (scale: number) => Math.min(Math.max(scale, 0.0001), 1)
 
 /**
- * CSS transform of each part. All values are 0 in the pose `rest`. For parts with a single value, a second
- * one applies only to the right side.
+ * CSS transform of each part. All values are 0 in the pose `rest`. Parts with a single parameter exist on both
+ * sides: if a pose or clip gives them two values, the second one is for the right side.
  */
 export const partTransforms = {
   hop: (x: number, y: number) => `translate(${x}px, ${y}px)`,

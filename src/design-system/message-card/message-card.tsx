@@ -14,7 +14,7 @@ interface MessageCardProps {
   children: ReactNode
 }
 
-/** Message between the content of a page, with one or two actions. */
+/** Message with one or two actions, placed among the content of a page. */
 export function MessageCard({ title, text, picture, onClose, children }: MessageCardProps) {
   const t = useText()
   return (

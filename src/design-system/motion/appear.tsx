@@ -11,7 +11,7 @@ interface AppearProps {
 
 /** Fades in while moving up slightly. */
 export function Appear({ delayMs = 0, as: Element = 'div', className, children }: AppearProps) {
-  // The animation must play only once, but browsers restart it whenever the tab is shown again.
+  // The animation must play only once, but browsers restart it whenever a hidden page is shown again.
   const [entering, setEntering] = useState(true)
   const classes = [styles.appear, entering && styles.entering, className]
   return (

@@ -50,6 +50,7 @@ export function useReplay<Target extends Element>(
   const target = useRef<Target>(null)
   const lastSignal = useRef<number | boolean>(false)
   useEffect(() => {
+    // This effect also runs when a hidden page is shown again. Only endless animations continue then.
     const isNew = signal !== lastSignal.current || 'endless' in motions[name]
     lastSignal.current = signal
     if (!signal || !isNew || !target.current) return

@@ -105,6 +105,7 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
         element.querySelector<HTMLElement>('[aria-modal]')?.focus({ preventScroll: true })
       return
     }
+    // If the browser animates Back itself, the overlay has to disappear immediately.
     const exitTransitions = hasNativeBackTransition()
       ? []
       : element.getAnimations({ subtree: true }).filter((animation) => animation instanceof CSSTransition)

@@ -15,7 +15,7 @@ interface PartHighlightProps {
 
 const noBoxes: readonly Box[] = []
 
-/** Highlights parts of a photo. Has to be placed in an element that the photo fills. */
+/** Highlights the bricks in a photo. Has to be placed in an element that the photo fills. */
 export function PartHighlight({ variant, boxes, chosen = noBoxes, zoom = 1 }: PartHighlightProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const painter = useRef<HighlightPainter>(null)

@@ -12,7 +12,7 @@ interface PhotoCropProps {
   className?: string
 }
 
-/** Shows a part of the scan photo. The browser decodes the photo only once for all crops. */
+/** Shows a section of the scan photo. The browser decodes the photo only once for all crops. */
 export function PhotoCrop({ photo, crop: { left, top, right, bottom }, className }: PhotoCropProps) {
   return (
     <svg

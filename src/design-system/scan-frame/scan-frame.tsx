@@ -11,7 +11,7 @@ interface ScanFrameProps {
   children: ReactNode
 }
 
-/** Dashed frame around a scan, in the current text colour. */
+/** Dashed frame around a scan. The CSS property `--scan-frame-colour` sets its colour. */
 export function ScanFrame({ gap = 10, radius = 25, fine, className, children }: ScanFrameProps) {
   return (
     <div

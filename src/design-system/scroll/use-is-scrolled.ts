@@ -1,7 +1,10 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { findScrollParent } from './scroll-parent'
 
-/** Whether the content below a bar has been scrolled. Restores the last scroll position of each `content`. */
+/**
+ * Whether the content below a bar has been scrolled. Also restores the scroll position of each content.
+ * `content`: identifies what is currently shown, for example the selected category.
+ */
 export function useIsScrolled(bar: RefObject<HTMLElement | null>, content: string): boolean {
   const positions = useRef(new Map<string, number>())
   const [isScrolled, setScrolled] = useState(false)

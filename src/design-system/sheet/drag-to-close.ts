@@ -1,5 +1,6 @@
 /**
- * In pixels per millisecond. A sheet that is released at a higher speed closes, however little it has moved.
+ * Speed in pixels per millisecond. A sheet that is released at a higher speed closes, however little it has
+ * moved.
  */
 const minFlingSpeed = 0.4
 /** Movement from which a press counts as a drag. */
@@ -7,7 +8,8 @@ const dragThresholdPx = 6
 
 /**
  * Lets the user drag a sheet down to close it. The sheet can be caught while it is still moving, and resists
- * being dragged upwards. Lists inside it scroll to their top first.
+ * being dragged upwards. Lists inside it scroll to their top first. Returns a function that removes the
+ * listeners.
  */
 export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
   let start: { x: number; y: number; offset: number; lists: Element[] } | undefined
@@ -54,6 +56,7 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
     if (!event.isPrimary) return
     if (isDragging && start) {
       const offset = start.offset + event.clientY - start.y
+      // A finger that rests before it is lifted has no speed.
       const speed = event.timeStamp - lastMove.time > 80 ? 0 : lastMove.speed
       const isFling = speed > minFlingSpeed
       const shouldClose =

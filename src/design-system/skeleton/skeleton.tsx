@@ -22,7 +22,7 @@ export function Skeleton({ height, columns = 1, gap = 0 }: SkeletonProps) {
     '--columns': columns,
     '--height': `${height}px`,
     '--gap': `${gap}px`,
-    // Rows without a gap get a margin, so that their boxes don't touch.
+    // Rows that would otherwise touch get a margin.
     '--margin': gap > 1 ? 0 : '8px var(--edge-photo)',
   } as CSSProperties
   return (

@@ -22,7 +22,7 @@ export function TabViews<Name extends string>({ chosen, className, children }: T
     const views = container.current!
     const bar = views.previousElementSibling!
     const scroller = findScrollParent(views)!
-    // Bottom edge of the sticky bar. The bar may still be further down if there is content above it.
+    // Bottom edge of the bar once it is sticky. Until then, content above the bar keeps it further down.
     const barBottom = (parseFloat(getComputedStyle(bar).top) || 0) + bar.getBoundingClientRect().height
     const depth = () => scroller.getBoundingClientRect().top + barBottom - views.getBoundingClientRect().top
     const targetDepth = Math.max(0, scrollDepths.current.get(chosen) ?? 0)

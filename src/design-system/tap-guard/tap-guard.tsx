@@ -45,7 +45,7 @@ function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
   const clipPath = `circle(${guardRadiusPx}px at ${lastTouch.x - left}px ${lastTouch.y - top}px)`
   const frames = { visibility: ['visible', 'visible'], clipPath: [clipPath, clipPath] }
   const animation = guard.animate(frames, MotionToken.medium)
-  // Calculated from the start time. On a busy phone the `finish` event comes late, and the guard would block
+  // The end is calculated, because on a busy phone the `finish` event comes late, and the guard would block
   // an intended tap.
   const until = () =>
     animation.startTime === null ? Infinity : Number(animation.startTime) + MotionToken.medium.duration

@@ -85,7 +85,8 @@ export class RowViewport extends StateHolder<RowViewportState> {
   #updateVisibleRange(visible: VisibleRange): void {
     const [first, last] = visibleRows(this.#layout, this.state)
     const [nowFirst, nowLast] = visibleRows(this.#layout, visible)
-    // Renders the list only if other rows have become visible.
+    // Renders the list only if other rows have become visible, or if its top has come into view or left it:
+    // `scrollCorrection` needs to know that.
     if (first !== nowFirst || last !== nowLast || this.state.from > 0 !== visible.from > 0) this.emit(visible)
   }
 

@@ -41,8 +41,8 @@ function watchVisibility(
 }
 
 /**
- * Same as `watchVisibility`, as a hook. The element also counts as hidden when the user switches to another
- * tab of the app.
+ * Hook for `watchVisibility`. The element also counts as hidden when the user switches to another tab of the
+ * app.
  */
 export function useVisibility<Target extends Element>({
   onShown,
