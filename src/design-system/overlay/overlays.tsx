@@ -63,8 +63,8 @@ function subscribe(listener: () => void): () => void {
 }
 
 /**
- * Renders the app's pages and all overlays above them. Used once, inside the contexts that overlays read, such as
- * the navigator. Overlays fill the nearest positioned ancestor, which is the phone frame in a wide window.
+ * Renders the app's pages and all overlays above them. Used once, inside the contexts that overlays read, such
+ * as the navigator. Overlays fill the nearest positioned ancestor, which is the phone frame in a wide window.
  */
 export function Overlays({ children }: { children: ReactNode }) {
   const overlays = useSyncExternalStore(subscribe, () => currentOverlays)

@@ -1,12 +1,12 @@
 import type { Box } from '../../core/models/pile-part'
 
 /** Converts a box from fractions of the photo to pixels. */
-function boxInPixels(box: Box, width: number, height: number): Box {
+function boxInPixels(box: Box, photoWidth: number, photoHeight: number): Box {
   return {
-    left: box.left * width,
-    top: box.top * height,
-    right: box.right * width,
-    bottom: box.bottom * height,
+    left: box.left * photoWidth,
+    top: box.top * photoHeight,
+    right: box.right * photoWidth,
+    bottom: box.bottom * photoHeight,
   }
 }
 
@@ -14,16 +14,16 @@ function boxInPixels(box: Box, width: number, height: number): Box {
  * Returns a square crop in pixels that surrounds a box with some padding. At the edge of the photo the crop
  * is cut off. `box`: in fractions of the photo.
  */
-export function squareCrop(box: Box, width: number, height: number, padding = 20): Box {
-  const { left, top, right, bottom } = boxInPixels(box, width, height)
+export function squareCrop(box: Box, photoWidth: number, photoHeight: number, padding = 20): Box {
+  const { left, top, right, bottom } = boxInPixels(box, photoWidth, photoHeight)
   const excessHeight = (bottom - top - (right - left)) / 2
   const marginX = Math.max(excessHeight, 0) + padding
   const marginY = Math.max(-excessHeight, 0) + padding
   return {
     left: Math.max(left - marginX, 0),
     top: Math.max(top - marginY, 0),
-    right: Math.min(right + marginX, width),
-    bottom: Math.min(bottom + marginY, height),
+    right: Math.min(right + marginX, photoWidth),
+    bottom: Math.min(bottom + marginY, photoHeight),
   }
 }
 
@@ -31,9 +31,9 @@ export function squareCrop(box: Box, width: number, height: number, padding = 20
  * Enlarges a crop by `margin` on all sides. At the edge of the photo the crop is moved inwards instead of
  * being cut off. All values are in pixels.
  */
-export function expandCrop(crop: Box, margin: number, width: number, height: number): Box {
-  const [left, right] = expandRange(crop.left, crop.right, margin, width)
-  const [top, bottom] = expandRange(crop.top, crop.bottom, margin, height)
+export function expandCrop(crop: Box, margin: number, photoWidth: number, photoHeight: number): Box {
+  const [left, right] = expandRange(crop.left, crop.right, margin, photoWidth)
+  const [top, bottom] = expandRange(crop.top, crop.bottom, margin, photoHeight)
   return { left, top, right, bottom }
 }
 
@@ -47,8 +47,8 @@ function expandRange(start: number, end: number, margin: number, limit: number):
 /**
  * Returns the position of a box in fractions of a crop. `box`: in fractions of the photo. `crop`: in pixels.
  */
-export function boxInCrop(box: Box, crop: Box, width: number, height: number): Box {
-  const { left, top, right, bottom } = boxInPixels(box, width, height)
+export function boxInCrop(box: Box, crop: Box, photoWidth: number, photoHeight: number): Box {
+  const { left, top, right, bottom } = boxInPixels(box, photoWidth, photoHeight)
   const cropWidth = crop.right - crop.left
   const cropHeight = crop.bottom - crop.top
   return {
