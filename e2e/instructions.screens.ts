@@ -22,6 +22,8 @@ screens('instructions', async ({ app, page, takeScreenshot, translate, device })
   await app.visiblePage.getByTestId('instruction_page_8').tap()
   await takeScreenshot('instructions/parts')
   await app.pressBack()
+  // Waits until the sheet no longer covers the page.
+  await title(app).tap({ trial: true })
   await page.mouse.dblclick(device.width / 2, device.height / 2)
   await takeScreenshot('instructions/enlarged')
 })
