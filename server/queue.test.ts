@@ -58,7 +58,7 @@ test('a full queue rejects the last task of the client with the most tasks', asy
 test.each([
   ['phones of a school', ['school ann', 'school ben', 'school eve', 'school kim']],
   ['homes', ['a 1', 'b 1', 'c 1', 'd 1']],
-])('if the queue is full of %s with one task each, the last has to come again', async (_clients, names) => {
+])('if the queue is full of %s with one task each, it rejects the last', async (_clients, names) => {
   const { rejected, add } = observe(new Queue(1, 3))
   for (const name of names) await add(name)
   expect(rejected).toEqual([`${names.at(-1)}: TOO_BUSY`])
