@@ -53,7 +53,7 @@ interface ServiceWorkerScope {
 
 declare const self: ServiceWorkerScope
 
-const day = 24 * 60 * 60
+const secondsPerDay = 24 * 60 * 60
 
 // Caches the app's own files.
 // oxlint-disable-next-line no-underscore-dangle -- the build looks for this name
@@ -70,9 +70,15 @@ registerRoute(
 // Languages, fonts and sounds, which are cached when they are first used.
 cacheFirst('assets', /^\/assets\//, { maxEntries: 200 })
 
-cacheFirst(photoCacheNames.scans, /^\/pictures\/scans\//, { maxEntries: 99_999, maxAgeSeconds: 365 * day })
-cacheFirst('partsCacheKey', /^\/pictures\/parts\//, { maxEntries: 99_999, maxAgeSeconds: 1000 * day })
-cacheFirst(photoCacheNames.others, /^\/pictures\//, { maxEntries: 1000, maxAgeSeconds: 30 * day })
+cacheFirst(photoCacheNames.scans, /^\/pictures\/scans\//, {
+  maxEntries: 99_999,
+  maxAgeSeconds: 365 * secondsPerDay,
+})
+cacheFirst('partsCacheKey', /^\/pictures\/parts\//, {
+  maxEntries: 99_999,
+  maxAgeSeconds: 1000 * secondsPerDay,
+})
+cacheFirst(photoCacheNames.others, /^\/pictures\//, { maxEntries: 1000, maxAgeSeconds: 30 * secondsPerDay })
 
 function cacheFirst(
   cacheName: string,
@@ -85,12 +91,12 @@ function cacheFirst(
 
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
 
-// A new version takes over when the page reports that a reload would lose nothing.
 self.addEventListener('message', (event) => {
   const { data } = event
+  // The page sends this to a new version when a reload would lose nothing.
   if (data.type === 'take-over') void self.skipWaiting()
   if ('request' in data)
-    event.waitUntil(forwardRequest(data).then((answer) => event.ports[0]!.postMessage(answer)))
+    event.waitUntil(forwardRequest(data).then((response) => event.ports[0]!.postMessage(response)))
 })
 
 async function forwardRequest({ address, request }: ProxiedRequest): Promise<ProxiedResponse> {

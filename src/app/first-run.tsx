@@ -3,14 +3,12 @@ import type FirstRunPage from '../features/onboarding/first-run/first-run-page'
 import { hideSplash } from './splash'
 
 let Page: typeof FirstRunPage | undefined
+/** Resolves when the texts and fonts have loaded. Until then, the splash screen covers the first run. */
 let languageLoaded: Promise<void>
 
-/**
- * Call this before the first render: otherwise, new users would briefly see the app. The splash screen stays
- * until `promise` resolves, when the texts and fonts have loaded.
- */
-export async function loadFirstRun(promise: Promise<void>): Promise<void> {
-  languageLoaded = promise
+/** Call this before the first render: otherwise, new users would briefly see the app. */
+export async function loadFirstRun(whenLanguageLoaded: Promise<void>): Promise<void> {
+  languageLoaded = whenLanguageLoaded
   Page = (await import('../features/onboarding/first-run/first-run-page')).default
 }
 

@@ -68,9 +68,9 @@ it('aborts an upload that has stalled', async () => {
     open() {}
     setRequestHeader() {}
     send() {
-      const sent = () =>
+      const reportProgress = () =>
         this.upload.dispatchEvent(Object.assign(new Event('progress'), { loaded: 1, total: 9 }))
-      for (const time of [15_000, 30_000]) setTimeout(sent, time)
+      for (const time of [15_000, 30_000]) setTimeout(reportProgress, time)
     }
   }
   vi.stubGlobal('XMLHttpRequest', FakeUpload)
@@ -90,19 +90,19 @@ it('reports the progress of a slow upload, and returns the response', async () =
   class Request extends EventTarget {
     readonly upload = new EventTarget()
     readonly status = 200
-    readonly response = new TextEncoder().encode('taken').buffer
+    readonly response = new TextEncoder().encode('saved').buffer
     open() {}
     setRequestHeader() {}
     getResponseHeader = () => 'text/plain'
     send() {
-      const sent = (loaded: number) =>
+      const reportProgress = (loaded: number) =>
         this.upload.dispatchEvent(Object.assign(new Event('progress'), { loaded, total: 50 }))
       for (const [time, loaded] of [
         [100, 10],
         [2000, 21],
         [3000, 50],
       ] as const)
-        setTimeout(() => sent(loaded), time)
+        setTimeout(() => reportProgress(loaded), time)
       setTimeout(() => this.dispatchEvent(new Event('load')), 4000)
     }
   }
@@ -114,7 +114,7 @@ it('reports the progress of a slow upload, and returns the response', async () =
   })
   await vi.advanceTimersByTimeAsync(4000)
   expect(reported).toEqual([null, 42, null])
-  expect(await (await response).text()).toBe('taken')
+  expect(await (await response).text()).toBe('saved')
   vi.unstubAllGlobals()
   vi.useRealTimers()
 })

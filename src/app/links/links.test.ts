@@ -22,7 +22,7 @@ function open(payload: LinkPayload): unknown[][] {
   const navigator = { push: record('push'), selectTab: record('tab'), popToFirst: record('first') }
   const config = { server: 'https://our.site' } as AppConfig
   openLinks(
-    { navigator: navigator as unknown as PageNavigator, config, showImportDialog: record('offer') },
+    { navigator: navigator as unknown as PageNavigator, config, showImportDialog: record('import') },
     payload,
   )
   return calls
@@ -61,7 +61,7 @@ test.each([
     'stavlin://export/e1',
     [
       ['tab', 'workshop'],
-      ['offer', 'e1'],
+      ['import', 'e1'],
     ],
   ],
   ['not a link', []],

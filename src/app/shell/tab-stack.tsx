@@ -2,6 +2,7 @@ import { Activity, type ReactNode, useDeferredValue, useLayoutEffect, useRef, us
 import type { Tab } from '../../core/navigation/navigator'
 import type { OpenPage, OpenPageState } from '../../core/navigation/open-page'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
+import type { PageTransition } from '../../core/navigation/route'
 import { useStateOf } from '../../core/use-state-of'
 import { TapGuard } from '../../design-system/tap-guard/tap-guard'
 import { PageView } from './page-view'
@@ -20,7 +21,9 @@ interface StackSnapshot {
 interface PageChange {
   readonly from: OpenPage
   readonly to: OpenPage
+  /** Whether `to` opens above `from`. Otherwise, `from` closes. */
   readonly forward: boolean
+  readonly transition: PageTransition
   /** Whether closing the page reveals another tab. */
   readonly leavesTab: boolean
 }
@@ -52,7 +55,7 @@ export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
     const to = change && elements.current.get(change.to)
     if (from && (to || change.leavesTab)) {
       // The new animation starts from the current positions, even if another one is still running.
-      animations.current = slidePages(from, to, change)
+      animations.current = slidePages(from, to, change.transition, change.forward)
       void Promise.all(animations.current.map((animation) => animation.finished)).then(
         () =>
           setSnapshot((current) => (current.change === change ? { ...current, change: undefined } : current)),
@@ -131,7 +134,9 @@ function nextPageChange(
   const { transition } = forward ? to : from
   // A page that has slid up also slides down when closing it reveals another tab.
   const leavesTab = snapshot.isShown && !isShown && !forward && transition === 'slide-up'
-  return leavesTab || (isShown && transition !== 'none') ? { from, to, forward, leavesTab } : undefined
+  return leavesTab || (isShown && transition !== 'none')
+    ? { from, to, forward, transition, leavesTab }
+    : undefined
 }
 
 /**

@@ -31,7 +31,7 @@ export function createNumberFormatter(language: LanguageCode): (count: number) =
  * Creates an `Intl` object only when it is needed: the first one of a language takes as long as rendering the
  * first screen.
  */
-function lazy<Rules>(load: () => Rules): () => Rules {
-  let rules: Rules | undefined
-  return () => (rules ??= load())
+function lazy<Value>(create: () => Value): () => Value {
+  let value: Value | undefined
+  return () => (value ??= create())
 }
