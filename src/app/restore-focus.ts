@@ -2,10 +2,10 @@
  * The last control that the user has focused or tapped. On iPhones, a tapped button doesn't get the focus.
  */
 let lastControl: Element | null = null
-/** The last such control in each page or dialog. */
+/** The last control that the user has focused or tapped in each page or dialog. */
 const lastControlByScope = new WeakMap<Element, Element>()
 const focusScopes = 'main > section, [aria-modal]'
-/** Page or dialog that has the focus itself, because it has no title yet. */
+/** Page or dialog that has the focus itself until its title appears. */
 let focusedScope: Element | undefined
 
 /**

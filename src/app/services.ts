@@ -129,7 +129,8 @@ export function createServices(): Services {
   api.onRequestStarted = () => syncTogglesFromResponse(toggles)
   events.on('AccountChanged', ({ signedOut }) => {
     if (!signedOut) return
-    // The next user must not find pages that the previous user has left open, such as photos.
+    // The next user must not find pages that the previous user has left open, such as photos. In the current
+    // tab, the page with the sign-out button returns to the first page itself.
     for (const tab of tabs) if (tab !== navigator.state.tab) navigator.popToFirst(tab)
     void deleteCachedPhotos()
   })

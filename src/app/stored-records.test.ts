@@ -46,7 +46,7 @@ interface Records {
   /** Cached responses by cache name and address. */
   readonly caches: Readonly<Record<string, CachedRecord>>
   readonly historyEntry: unknown
-  /** Stored on the server, which doesn't read this record. */
+  /** The app stores this record on the server, which doesn't read it. */
   readonly puzzleHints: unknown
   readonly messages: Readonly<Record<'passOn' | 'response' | 'takeOver' | 'tapped' | 'push', unknown>>
 }

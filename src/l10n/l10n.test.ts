@@ -51,7 +51,7 @@ describe('every language', async () => {
     ['de', /\.\.\.|["”]/],
     ['es', /\.\.\.|["“”]/],
     ['fr', /\.\.\.|["“”]|[^\u202f][!?;]|[^\u00a0][:»]|«[^\u00a0]/],
-    // Quotation marks within others are „these“.
+    // A quotation within another has „these“ marks.
     ['ru', /\.\.\.|["”]|(?<!„[^“]*)“|ё| —/i],
     ['zh', /\.\.\.|\p{Script=Han}[,.:;!?()]/u],
   ])('uses the punctuation of its readers: %s', (code, wrongPunctuation) => {

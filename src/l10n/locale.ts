@@ -31,9 +31,13 @@ export function isSupportedLanguage(code: unknown): code is LanguageCode {
  * English if none matches.
  */
 export function resolveLocale(preferred: readonly string[]): LanguageCode {
+  /** Language of the previous locale, if the app supports it. */
   let sameLanguage: LanguageCode | undefined
+  /** Language of the first country that is the main country of a language, such as German for "pl-DE". */
   let sameCountry: LanguageCode | undefined
 
+  // Only the first locale counts whatever its country. A later one, such as "en-GB", gives way to the next if
+  // that names a language with its main country, such as "de-DE".
   for (const [position, { language, region }] of preferred.flatMap(parseLocale).entries()) {
     const supported = isSupportedLanguage(language) ? language : undefined
     if (supported && (position === 0 || mainCountries[supported] === region)) return supported
@@ -44,7 +48,7 @@ export function resolveLocale(preferred: readonly string[]): LanguageCode {
   return sameLanguage ?? sameCountry ?? 'en'
 }
 
-/** Returns an empty array for an invalid locale. `Intl.Locale` replaces outdated language codes. */
+/** Returns an empty array for an invalid locale. */
 function parseLocale(tag: string): Intl.Locale[] {
   try {
     return [new Intl.Locale(tag.replaceAll('_', '-'))]

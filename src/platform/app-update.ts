@@ -54,7 +54,7 @@ let hasChunkError = false
 
 /**
  * Call this when a lazily loaded file is missing, as after an update of the server. Reloads the app in the
- * server's version and returns true. Returns false if that is this version, or if the server is unreachable.
+ * server's version and returns true. Returns false if the app is up to date, or if the server is unreachable.
  */
 export async function updateAfterChunkError(beforeReload?: () => void | Promise<void>): Promise<boolean> {
   // Firefox requests a file only once, even if it was offline then. After a second error, only a reload
@@ -68,8 +68,8 @@ async function updateIfOutdated(
   beforeReload?: () => void | Promise<void>,
   allowSameVersion = false,
 ): Promise<boolean> {
-  // After a reload, this is false until the user touches the app. Otherwise, an error that persists would
-  // reload the app endlessly.
+  // `hasBeenActive` is false after a reload, until the user touches the app. Without this check, an error that
+  // persists would reload the app endlessly.
   if (!navigator.userActivation?.hasBeenActive) return false
   const script = await fetchLatestScriptPath()
   const isSameVersion = document.querySelector(`script[src$="${script}"]`)

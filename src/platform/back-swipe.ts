@@ -1,6 +1,6 @@
 let hasNativeTransition = false
 
-/** Call this before any other `popstate` listener is added. */
+/** Call this before adding any `popstate` listener that uses `hasNativeBackTransition`. */
 export function watchNativeBackTransitions(): void {
   addEventListener('popstate', ({ hasUAVisualTransition }) => {
     hasNativeTransition = Boolean(hasUAVisualTransition)

@@ -107,14 +107,15 @@ export class Camera {
   }
 
   /**
-   * Focuses on a point of the picture; `x` and `y` are between 0 and 1. Other cameras focus automatically.
+   * Focuses on a point of the picture; `x` and `y` are between 0 and 1. Does nothing if the camera can only
+   * focus automatically.
    */
   async focusAt(x: number, y: number): Promise<void> {
     if (this.#lens.focusMode?.includes('single-shot'))
       await this.#applyToLens({ focusMode: 'single-shot', pointsOfInterest: [{ x, y }] })
   }
 
-  /** Freezes the preview, so that the view can replace it with the photo unnoticed. */
+  /** Also freezes the preview, so that the view can replace it with the photo unnoticed. */
   async takePhoto(): Promise<ImageBitmap> {
     const video = this.#video
     if (!video || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) throw new CameraError('busy')

@@ -1,8 +1,6 @@
-/**
- * The font families of `tokens.css`. `lateFamily` is used only for special occasions, so it loads after the
- * others.
- */
+/** The font families of `tokens.css` that most pages use. */
 const mainFamilies = ['Inter Variable', 'Geist Mono Variable']
+/** Used only for special occasions, so it loads after the main families. */
 const lateFamily = 'Brygada 1918 Variable'
 const timeoutMs = 5000
 

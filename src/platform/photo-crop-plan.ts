@@ -12,13 +12,15 @@ export interface PhotoOptions {
   readonly quarterTurns?: number
 }
 
+/**
+ * All values are in pixels. `left` to `cropHeight` describe the part of the original that is kept, `width`
+ * and `height` the size to which it is scaled before it is rotated.
+ */
 interface PhotoPlan {
-  /** The part of the original that is kept, in pixels. */
   readonly left: number
   readonly top: number
   readonly cropWidth: number
   readonly cropHeight: number
-  /** Size of the result before it is rotated, in pixels. */
   readonly width: number
   readonly height: number
 }

@@ -29,7 +29,7 @@ let worker: Worker | undefined
 export function startPhotoWorker(): Worker {
   if (worker) return worker
   const newWorker = new Worker(new URL('photo-worker.ts', import.meta.url), { type: 'module' })
-  // The next call starts a new worker.
+  // A worker that has failed is not used again: the next call starts a new one.
   newWorker.addEventListener('error', () => (worker = undefined))
   return (worker = newWorker)
 }

@@ -124,8 +124,8 @@ it('restores the colour of the status bar after pages have overlapped', () => {
   vi.stubGlobal('document', { querySelector: () => bar })
   const leaveBuild = setStatusBar('build')
   const leavePhoto = setStatusBar('photo')
-  // The lower page is hidden while the upper one covers it. It is visible again before the upper one has slid
-  // away.
+  // The page of the build is hidden while the page of the photo covers it, and is shown again before that page
+  // has slid away.
   leaveBuild()
   const leaveBuildAgain = setStatusBar('build')
   leavePhoto()

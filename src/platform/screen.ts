@@ -4,7 +4,8 @@ export function keepAwake(): () => void {
   let isActive = true
   const acquireLock = async () => {
     if (!isActive || document.visibilityState !== 'visible') return
-    // Rejects if the battery is low, and is missing in some browsers. The screen then turns off as usual.
+    // `request` rejects if the battery is low, and some browsers lack `wakeLock`. The screen then turns off as
+    // usual.
     const newLock = await navigator.wakeLock?.request('screen').catch(() => undefined)
     if (isActive) lock = newLock
     else void newLock?.release()

@@ -1,4 +1,4 @@
-/** Asks the service worker to send a request for the page, which may be closed at any time. */
+/** Message that asks the service worker to send a request for the page, which may be closed at any time. */
 export interface ProxiedRequest {
   readonly type: 'pass-on'
   readonly address: string
@@ -37,7 +37,10 @@ export const fetchThroughServiceWorker: typeof fetch = (address, { method, heade
   })
 }
 
-/** Like `fetch`, but requests with `keepalive` complete even if the user is just leaving the app. */
+/**
+ * Like `fetch`, but requests with `keepalive` complete even if the user is just leaving the app. Without the
+ * service worker, browsers drop many of them together with the page.
+ */
 export const keepaliveFetch: typeof fetch = (address, request) =>
   request?.keepalive && document.visibilityState === 'hidden'
     ? fetchThroughServiceWorker(address, request)

@@ -19,7 +19,7 @@ export interface LinkPayload {
   readonly click_link?: string
   /** Link in the app's own scheme. */
   readonly deep_link?: string
-  /** Address on our site that the app can show itself. */
+  /** Address on our site, such as that of an idea or a user. */
   readonly universal_link?: string
 }
 
