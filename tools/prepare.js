@@ -117,7 +117,8 @@ export const serverEnvironment = {
   // Resizing photos can keep all of Node's usual four threads busy, and then files and large responses have
   // to wait.
   UV_THREADPOOL_SIZE: '8',
-  // Size in bytes from which freed memory, such as that of a photo, is returned to the system immediately.
+  // These settings of the C library return freed memory, such as that of a photo, to the system immediately.
+  // They are sizes in bytes: smaller blocks stay reserved for the next use.
   MALLOC_MMAP_THRESHOLD_: '1000000',
   MALLOC_TRIM_THRESHOLD_: '1000000',
 }

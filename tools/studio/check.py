@@ -226,7 +226,7 @@ def entry_problem(brick):
     if len(brick.get('at', [])) != 3 or brick.get('turn', 0) not in (0, 1, 2, 3):
         return '"at" needs three numbers, "turn" is 0 to 3'
     if 'top' in brick and sorted(map(abs, brick['top'])) != [0, 0, 1]:
-        return '"top" must be a way along one axis, such as [1, 0, 0]'
+        return '"top" must be a direction along one axis, such as [1, 0, 0]'
     return None
 
 
