@@ -204,9 +204,7 @@ test('a sign-in that loses the network halfway loses no data, and continues by i
   await app.seedPost()
   await app.selectTab('Profile')
   const name = await usernameOf(app).innerText()
-  await page.route('**/graphql', (route) =>
-    route.request().postData()?.includes('MergeProfiles') ? route.abort() : route.fallback(),
-  )
+  await app.mockOperation('MergeProfiles', (route) => route.abort())
   await signIn(app, uniqueEmail(), 'Facebook')
   await expect(page.getByText('Something went wrong. Try again')).toBeVisible()
   await expect(usernameOf(app)).toHaveText(name)

@@ -6,6 +6,7 @@ import {
   type Locator,
   type Page,
   type Request,
+  type Route,
 } from '@playwright/test'
 import type { Tab } from '../src/core/navigation/navigator'
 import type { PageArguments, PageName } from '../src/core/navigation/route'
@@ -14,6 +15,7 @@ import type { Operation } from '../src/core/api/operation'
 import { GetMediaFeed } from '../src/features/community/post/operations.generated'
 import { SaveUserCraft } from '../src/features/photo/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../src/features/scanner/operations.generated'
+import { photoPath, type Sample } from './camera'
 
 export { expect }
 
@@ -21,6 +23,21 @@ type TabName = 'Workshop' | 'Ideas' | 'Puzzles' | 'Feed' | 'Profile'
 
 /** Preference keys that skip the first run and the prompt for notifications. */
 export const onboardedKeys = ['onboardingLastScreenCache', 'notificationPromptShownKey']
+
+/** Preference keys of tips that the app shows only once, about the pile, the review and the part finder. */
+export const tipKeys = [
+  'didShowBulkEditTipKey',
+  'didShowColorEditTipKey',
+  'didShowPartRemoveTipKey',
+  'didShowPartEditTipKey',
+  'didShowPartLocatorTipKey',
+  'didShowGuessPartTipKey',
+  'pomScanEditStepHintAutoShownKey',
+  'pomScanEditClassificationStepHintAutoShownKey',
+]
+
+/** Preference keys of the lessons in the puzzles. */
+export const lessonKeys = ['first', 'second', 'fourth', 'seventh'].map((lesson) => `${lesson}ScreenShownKey`)
 
 /** Drives the app in a test, in terms of what the user does and sees. */
 export class App {
@@ -48,9 +65,12 @@ export class App {
   async #skipOnboarding(): Promise<void> {
     if (this.#hasSkippedOnboarding) return
     this.#hasSkippedOnboarding = true
-    await this.page.addInitScript((keys) => {
-      for (const key of keys) localStorage.setItem(key, 'true')
-    }, onboardedKeys)
+    await this.setStorageFlags(...onboardedKeys)
+  }
+
+  /** Sets preferences before the app starts, as if the user had already seen what they stand for. */
+  async setStorageFlags(...keys: readonly string[]): Promise<void> {
+    await this.page.addInitScript((flags) => flags.forEach((key) => localStorage.setItem(key, 'true')), keys)
   }
 
   /** Opens the app for a user who has never seen it, so that the first run appears. */
@@ -118,9 +138,36 @@ export class App {
     return data
   }
 
+  /**
+   * Lets `handler` respond to all requests of this operation, until `page.unroute` is called. If it does
+   * nothing, they stay pending.
+   */
+  async mockOperation(name: string, handler: (route: Route) => unknown): Promise<void> {
+    await this.page.route('**/graphql', (route) =>
+      // A request that uploads a photo has a binary body.
+      route.request().postDataBuffer()?.includes(`"operationName":"${name}"`)
+        ? handler(route)
+        : route.fallback(),
+    )
+  }
+
+  /**
+   * Loses the response to the first request of this operation, after the server has carried it out. Returns a
+   * function that returns the number of requests so far.
+   */
+  async loseFirstResponse(name: string): Promise<() => number> {
+    let requestCount = 0
+    await this.mockOperation(name, async (route) => {
+      if (requestCount++) return route.fallback()
+      await route.fetch()
+      await route.abort()
+    })
+    return () => requestCount
+  }
+
   /** Creates a scanned pile for the user, without going through the scanner. */
-  async seedPile(sample: '01' | '02' | '03' | '04' | 'demo' = 'demo', is_demo = false): Promise<void> {
-    const image = await readFile(new URL(`../server/bricks/samples/${sample}.jpg`, import.meta.url), 'base64')
+  async seedPile(sample: Sample = 'demo', is_demo = false): Promise<void> {
+    const image = await readFile(photoPath(sample), 'base64')
     await this.request(SaveScanDraft, { image, width: 327, is_demo })
     await this.request(UseScanDraft, { scan_type: 'CURRENT' })
     await this.reload()
@@ -128,18 +175,26 @@ export class App {
 
   /** Creates a pocket for the user, without going through the scanner. Returns the id of its scan. */
   async seedPocket(
-    sample: '01' | '02' | '03' | '04' | 'demo' = 'demo',
+    sample: Sample = 'demo',
     label: { scan_number?: number; scan_name?: string } = {},
   ): Promise<string> {
-    const image = await readFile(new URL(`../server/bricks/samples/${sample}.jpg`, import.meta.url), 'base64')
+    const image = await readFile(photoPath(sample), 'base64')
     await this.request(SaveScanDraft, { image, width: 327, is_demo: false })
     return (await this.request(UseScanDraft, { scan_type: 'POM', ...label })).use_scan_draft!.scan_id!
   }
 
   /** Creates several pockets for the user, numbered from 1. */
-  async seedPockets(...samples: readonly ('01' | '02' | '03' | '04' | 'demo')[]): Promise<void> {
+  async seedPockets(...samples: readonly Sample[]): Promise<void> {
     for (const sample of samples) await this.seedPocket(sample)
     await this.reload()
+  }
+
+  /** Sends in an idea of the user, as the form on the website does. */
+  async seedIdea(title: string, notes: string): Promise<void> {
+    const photo = { name: 'boat.jpg', mimeType: 'image/jpeg', buffer: await readFile(photoPath('01')) }
+    await this.page.request.post('/submit', {
+      multipart: { title, genre: 'Ships', partCount: '42', notes, photo },
+    })
   }
 
   /** Posts a photo of the first idea in the feed as the user's own build. */
@@ -200,8 +255,8 @@ export class App {
   async pressBack(): Promise<void> {
     // Waits until the previous tap has taken effect. No user is quicker than this.
     await this.page.waitForTimeout(100)
-    this.#devTools ??= await this.page.context().newCDPSession(this.page)
-    await this.#devTools.send('Input.dispatchMouseEvent', {
+    const devTools = await this.#openDevTools()
+    await devTools.send('Input.dispatchMouseEvent', {
       type: 'mouseReleased',
       x: 1,
       y: 1,
@@ -232,7 +287,6 @@ export class App {
     direction: 'left' | 'right',
     { distancePx = 200, holdMs = 0, isInterrupted = false } = {},
   ): Promise<void> {
-    this.#devTools ??= await this.page.context().newCDPSession(this.page)
     const step = (direction === 'left' ? -distancePx : distancePx) / 5
     const touches = Array.from({ length: 6 }, (_, index) => ({ x: 195 + (index - 2.5) * step, y: 300 }))
     // Waits until a page has arrived below the finger.
@@ -240,16 +294,35 @@ export class App {
       ({ x, y }) => document.elementFromPoint(x, y)?.closest('main > section'),
       touches[0]!,
     )
+    await this.#drag(touches, { holdMs, isInterrupted })
+  }
+
+  /** Drags one finger up or down the middle of the screen. */
+  async dragVertically(fromY: number, toY: number): Promise<void> {
+    await this.#drag(
+      Array.from({ length: 9 }, (_, index) => ({ x: 195, y: fromY + ((toY - fromY) * index) / 8 })),
+    )
+  }
+
+  async #drag(
+    touches: readonly { readonly x: number; readonly y: number }[],
+    { holdMs = 0, isInterrupted = false } = {},
+  ): Promise<void> {
+    const devTools = await this.#openDevTools()
     for (const [index, touch] of touches.entries())
-      await this.#devTools.send('Input.dispatchTouchEvent', {
+      await devTools.send('Input.dispatchTouchEvent', {
         type: index ? 'touchMove' : 'touchStart',
         touchPoints: [touch],
       })
     if (holdMs) await this.page.waitForTimeout(holdMs)
-    await this.#devTools.send('Input.dispatchTouchEvent', {
+    await devTools.send('Input.dispatchTouchEvent', {
       type: isInterrupted ? 'touchCancel' : 'touchEnd',
       touchPoints: [],
     })
+  }
+
+  async #openDevTools(): Promise<CDPSession> {
+    return (this.#devTools ??= await this.page.context().newCDPSession(this.page))
   }
 
   /** Taps a notification that contains `link`, a deep link of the app or an address of its website. */

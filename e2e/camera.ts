@@ -4,11 +4,11 @@ import sharp from 'sharp'
 import { launchOptions } from './browser'
 import { runFolder } from './run-folder'
 
-/** A sample photo with 20, 45, 80 or 120 bricks. */
-export type Pile = '01' | '02' | '03' | '04'
+/** A photo of a pile: '01' to '04' show 20, 45, 80 and 120 bricks, 'demo' is the app's demo scan. */
+export type Sample = '01' | '02' | '03' | '04' | 'demo'
 
-export function photoPath(pile: Pile): string {
-  return join(import.meta.dirname, `../server/bricks/samples/${pile}.jpg`)
+export function photoPath(sample: Sample): string {
+  return join(import.meta.dirname, `../server/bricks/samples/${sample}.jpg`)
 }
 
 /** Creates a photo without any bricks. */
@@ -22,9 +22,9 @@ export function createEmptyTablePhoto(): Promise<Buffer> {
  * Lets the camera see a pile: `test.use(cameraOver('03'))`. The browser accepts concatenated JPEGs as a
  * video, and plays it as the picture of its camera.
  */
-export function cameraOver(pile: Pile) {
-  const videoPath = join(runFolder, `pile-${pile}-${process.pid}.mjpeg`)
-  writeCameraVideo(readFileSync(photoPath(pile)), videoPath)
+export function cameraOver(sample: Sample) {
+  const videoPath = join(runFolder, `pile-${sample}-${process.pid}.mjpeg`)
+  writeCameraVideo(readFileSync(photoPath(sample)), videoPath)
   return fakeCamera(videoPath)
 }
 

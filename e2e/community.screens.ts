@@ -38,11 +38,9 @@ screens('posts', async ({ app, page, takeScreenshot, translate }) => {
   await page.waitForTimeout(1000)
   await takeScreenshot('community/post-share')
 
-  await page.route('**/graphql', async (route) => {
-    if (!route.request().postData()?.includes('GetPublicUserCraft')) return route.fallback()
-    const response = await route.fetch()
-    const answer = (await response.text()).replace(/"PENDING"|"APPROVED"/, '"BLOCKED"')
-    await route.fulfill({ json: JSON.parse(answer) as unknown })
+  await app.mockOperation('GetPublicUserCraft', async (route) => {
+    const body = (await (await route.fetch()).text()).replace(/"PENDING"|"APPROVED"/, '"BLOCKED"')
+    await route.fulfill({ json: JSON.parse(body) as unknown })
   })
   await app.openPage('/photoDetailedScreen', { id }, 'network')
   await app.visiblePage.getByTestId('followingUserCellUsername').waitFor()

@@ -90,8 +90,7 @@ test('two people meet: one posts, the other likes, follows and reports', async (
 test('a user who notices a face in their photo can delete it before others see it', async ({ app, page }) => {
   await app.open()
   const { id } = await app.seedPost()
-  await page.route('**/graphql', async (route) => {
-    if (!route.request().postData()?.includes('GetPublicUserCraft')) return route.fallback()
+  await app.mockOperation('GetPublicUserCraft', async (route) => {
     const body = await (await route.fetch()).text()
     await route.fulfill({ json: JSON.parse(body.replace('"APPROVED"', '"PENDING"')) as unknown })
   })
@@ -145,16 +144,15 @@ test('a like that fails to reach the server is reverted', async ({ app, page }) 
   const post = app.visiblePage.getByRole('article').first()
   const like = post.getByRole('button', { name: 'Like' })
   const count = await like.innerText()
-  let refuse = () => {}
-  const refused = new Promise<void>((resolve) => (refuse = resolve))
-  await page.route('**/graphql', async (route) => {
-    if (!route.request().postData()?.includes('ToggleCraftLike')) return route.fallback()
-    await refused
+  let loseRequest = () => {}
+  const isLost = new Promise<void>((resolve) => (loseRequest = resolve))
+  await app.mockOperation('ToggleCraftLike', async (route) => {
+    await isLost
     return route.abort()
   })
   await like.tap()
   await expect(like).toHaveAttribute('aria-pressed', 'true')
-  refuse()
+  loseRequest()
   await expect(page.getByText('Something went wrong. Try again')).toBeVisible()
   await expect(like).toHaveAttribute('aria-pressed', 'false')
   await expect(like).toHaveText(count)
@@ -251,22 +249,20 @@ test('a phone is notified once of a follower and of a like, whether the app is v
 
 test('each tab of a page starts at the top and keeps its own scroll position', async ({ app, page }) => {
   await page.setViewportSize({ width: 390, height: 420 })
-  const scrollPosition = (top?: number) => scrollTop(app, top)
-  const checkTabs = async (firstTab: string, secondTab: string, top: number) => {
-    await app.visiblePage.getByTestId(firstTab).waitFor()
-    // Retried, because the page is still sliding in and its lists are loading.
-    await expect.poll(() => scrollPosition(top + 80)).toBe(top + 80)
-    await app.visiblePage.getByTestId(secondTab).tap()
-    await expect.poll(() => scrollPosition()).toBe(top)
-    await expect.poll(() => scrollPosition(top + 30)).toBe(top + 30)
-    await app.visiblePage.getByTestId(firstTab).tap()
-    await expect.poll(() => scrollPosition()).toBe(top + 80)
-    await app.visiblePage.getByTestId(secondTab).tap()
-    await expect.poll(() => scrollPosition()).toBe(top + 30)
-  }
   const user = { userId: '200582', username: 'umzug.uwe' }
   await app.openPage('/followingScreen', { ...user, kind: 'followers' }, 'network')
-  await checkTabs('followingScreenFollowersTab', 'followingScreenFollowingsTab', 0)
+  const followersTab = app.visiblePage.getByTestId('followingScreenFollowersTab')
+  const followingsTab = app.visiblePage.getByTestId('followingScreenFollowingsTab')
+  await followersTab.waitFor()
+  // Retried, because the page is still sliding in and its lists are loading.
+  await expect.poll(() => scrollTop(app, 80)).toBe(80)
+  await followingsTab.tap()
+  await expect.poll(() => scrollTop(app)).toBe(0)
+  await expect.poll(() => scrollTop(app, 30)).toBe(30)
+  await followersTab.tap()
+  await expect.poll(() => scrollTop(app)).toBe(80)
+  await followingsTab.tap()
+  await expect.poll(() => scrollTop(app)).toBe(30)
 })
 
 test('photos on a profile keep their scroll position after a look at a tab with little or nothing in it', async ({
@@ -278,13 +274,12 @@ test('photos on a profile keep their scroll position after a look at a tab with 
   for (let count = 0; count < 10; count++) await app.seedPost()
   await app.selectTab('Profile')
   await expect(app.visiblePage.getByTestId('userProfilePhotoCell')).toHaveCount(10)
-  const scrollPosition = (top?: number) => scrollTop(app, top)
-  const bottom = await scrollPosition(10_000)
-  for (const other of ['Ideas', 'Puzzles', 'Ideas']) {
-    await app.visiblePage.getByTestId(`userProfileSwitcher${other}Key`).tap()
-    await expect.poll(() => scrollPosition()).toBeLessThan(bottom)
+  const bottom = await scrollTop(app, 10_000)
+  for (const otherTab of ['Ideas', 'Puzzles', 'Ideas']) {
+    await app.visiblePage.getByTestId(`userProfileSwitcher${otherTab}Key`).tap()
+    await expect.poll(() => scrollTop(app)).toBeLessThan(bottom)
     await app.visiblePage.getByTestId('userProfileSwitcherPhotosKey').tap()
-    await expect.poll(() => scrollPosition()).toBe(bottom)
+    await expect.poll(() => scrollTop(app)).toBe(bottom)
   }
 })
 
@@ -412,8 +407,7 @@ test('a small phone shows the user’s own place on the leaderboard, and keeps i
 
 test('with a font twice as large, no text on the leaderboard overlaps another', async ({ app, page }) => {
   await page.setViewportSize({ width: 360, height: 640 })
-  await page.route('**/graphql', async (route) => {
-    if (!route.request().postData()?.includes('GetLeaderBoard')) return route.fallback()
+  await app.mockOperation('GetLeaderBoard', async (route) => {
     const response = await (await route.fetch()).text()
     await route.fulfill({
       json: JSON.parse(response.replace(/"total_part_count":\d+/g, '"total_part_count":184963')),

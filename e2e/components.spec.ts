@@ -1,5 +1,4 @@
 import { AxeBuilder } from '@axe-core/playwright'
-import type { Page } from '@playwright/test'
 import { expect, test } from './app'
 
 test('every component has a name and a role, and strong contrast for users who ask for it', async ({
@@ -88,26 +87,17 @@ test('a sheet can be closed by dragging its content down, unless that has to scr
   await expect(sheet).toBeFocused()
   await firstRow.tap({ trial: true }) // waits until the sheet has opened
 
-  await swipe(page, 700, 300)
+  await app.dragVertically(700, 300)
   await expect(firstRow).not.toBeInViewport()
-  await swipe(page, 300, 330)
+  await app.dragVertically(300, 330)
   await expect(sheet).toBeVisible()
 
   await lastRow.scrollIntoViewIfNeeded()
   await firstRow.scrollIntoViewIfNeeded()
-  await swipe(page, 200, 700)
+  await app.dragVertically(200, 700)
   await expect(sheet).toHaveCount(0)
   await expect(page.getByTestId('answer')).toHaveText('→ undefined')
 })
-
-async function swipe(page: Page, from: number, to: number): Promise<void> {
-  const devTools = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    devTools.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
-  await touch('touchStart', from)
-  for (let step = 1; step <= 8; step++) await touch('touchMove', from + ((to - from) * step) / 8)
-  await touch('touchEnd')
-}
 
 test('a long list keeps its scroll position, whatever happens above it', async ({ app, page }) => {
   await app.open('/dev/showcase?section=Lists')

@@ -114,12 +114,7 @@ test('a feed that could not be refreshed also shows the error at its end', async
   await app.selectTab('Feed')
   await expect(app.visiblePage.getByRole('listitem').first()).toBeVisible()
   await page.route('**/graphql', (route) => route.fulfill({ status: 500 }))
-  const devTools = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    devTools.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 195, y }] : [] })
-  await touch('touchStart', 250)
-  for (let y = 260; y < 560; y += 20) await touch('touchMove', y)
-  await touch('touchEnd')
+  await app.dragVertically(250, 560)
 
   const retry = app.visiblePage.getByRole('button', { name: 'Try again' })
   await expect(retry).toBeInViewport()

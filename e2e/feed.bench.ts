@@ -73,12 +73,8 @@ async function fillFeed(app: App): Promise<void> {
     const main_image = { ...photo, url: `${photo.url}&post=${index}` }
     return { ...post, id: `${post.id}-${index}`, media: { ...post.media, main_image } }
   })
-  await app.page.route('**/graphql', (route) => {
-    const { operationName, variables } = route.request().postDataJSON() as {
-      operationName: string
-      variables: { cursor?: string; limit: number }
-    }
-    if (operationName !== GetMediaFeed.name) return route.fallback()
+  await app.mockOperation(GetMediaFeed.name, (route) => {
+    const { variables } = route.request().postDataJSON() as { variables: { cursor?: string; limit: number } }
     const start = Number(variables.cursor ?? 0)
     const end = start + variables.limit
     const response = {

@@ -1,9 +1,8 @@
-import { readFileSync } from 'node:fs'
 import type { Route } from '@playwright/test'
 import type { CraftsByBuildableQuery } from '../src/core/api/types.generated'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import type { App } from './app'
-import { mockOperation, clearCachedResponses, screens } from './screens'
+import { clearCachedResponses, screens } from './screens'
 
 const toasty = '/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f'
 const street = '/ideas/c2db3a96-125a-52ba-a45a-d45a8db106bb'
@@ -13,7 +12,7 @@ screens('idea', async ({ app, page, takeScreenshot }) => {
   await app.seedPile()
   await app.request(UpdatePoMUserSetCount, { set_num: 'T-340', set_count: 1 })
 
-  await mockOperation(page, 'CraftsByBuildable', respondWithManyPhotos)
+  await app.mockOperation('CraftsByBuildable', respondWithManyPhotos)
   await app.open(toasty)
   await tabs(app).first().waitFor()
   await takeScreenshot('idea/idea')
@@ -48,17 +47,17 @@ screens('idea that is missing, fails or still loads', async ({ app, page, takeSc
   await takeScreenshot('idea/unknown')
 
   await app.seedPile()
-  await mockOperation(page, 'GetUserPartsForIdea', (route) => route.abort())
+  await app.mockOperation('GetUserPartsForIdea', (route) => route.abort())
   await app.open(toasty)
   await app.visiblePage.getByRole('alert').scrollIntoViewIfNeeded()
   await takeScreenshot('idea/parts-error')
-  await mockOperation(page, 'GetPocketIdea', (route) => route.abort())
+  await app.mockOperation('GetPocketIdea', (route) => route.abort())
   await clearCachedResponses(page)
   await app.open(toasty)
   await app.visiblePage.getByRole('alert').waitFor()
   await takeScreenshot('idea/error')
   await page.unrouteAll()
-  await mockOperation(page, 'GetPocketIdea', () => undefined)
+  await app.mockOperation('GetPocketIdea', () => undefined)
   await clearCachedResponses(page)
   await app.open(toasty)
   await takeScreenshot('idea/loading')
@@ -66,14 +65,7 @@ screens('idea that is missing, fails or still loads', async ({ app, page, takeSc
 
 screens('idea that a user has sent in', async ({ app, page, takeScreenshot }) => {
   await app.open()
-  const photo = {
-    name: 'boat.jpg',
-    mimeType: 'image/jpeg',
-    buffer: readFileSync('server/bricks/samples/01.jpg'),
-  }
-  const notes = 'The sail is a napkin.\nIt swims for ten minutes.'
-  const multipart = { title: 'The Sponge That Wanted to Sea', genre: 'Ships', partCount: '42', notes, photo }
-  await page.request.post('/submit', { multipart })
+  await app.seedIdea('The Sponge That Wanted to Sea', 'The sail is a napkin.\nIt swims for ten minutes.')
   await app.tabBar.getByRole('button').last().tap()
   await page.getByTestId('userProfileSwitcherIdeasKey').tap()
   await page.getByTestId('ideaCell').tap()

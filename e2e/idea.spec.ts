@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import { expect, test } from './app'
 
@@ -68,9 +67,7 @@ test('quick taps on the number of sets all count, even if the user leaves right 
 })
 
 test('an idea that fails to load says so, and loads once the network is back', async ({ app, page }) => {
-  await page.route('**/graphql', (route) =>
-    route.request().postData()?.includes('GetPocketIdea') ? route.abort() : route.continue(),
-  )
+  await app.mockOperation('GetPocketIdea', (route) => route.abort())
   await app.open('/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f')
   await expect(app.visiblePage.getByRole('alert')).toContainText('Something went wrong')
   await page.unroute('**/graphql')
@@ -82,13 +79,7 @@ test('an idea that a user has sent in can be reported, and is then hidden from w
   friend,
 }) => {
   await app.open()
-  const photo = {
-    name: 'boat.jpg',
-    mimeType: 'image/jpeg',
-    buffer: readFileSync('server/bricks/samples/01.jpg'),
-  }
-  const multipart = { title: 'Boat', genre: 'Ships', partCount: '42', notes: 'It sinks.', photo }
-  await app.page.request.post('/submit', { multipart })
+  await app.seedIdea('Boat', 'It sinks.')
   await app.selectTab('Profile')
   await app.page.getByTestId('userProfileSwitcherIdeasKey').tap()
   await app.page.getByTestId('ideaCell').tap()

@@ -28,12 +28,8 @@ async function fillFeed(app: App, count: number): Promise<void> {
     const edge = edges[index % edges.length]!
     return { ...edge, node: { ...edge.node, id: `${edge.node.id}-${index}` } }
   })
-  await app.page.route('**/graphql', (route) => {
-    const { operationName, variables } = route.request().postDataJSON() as {
-      operationName: string
-      variables: typeof feedVariables
-    }
-    if (operationName !== RbrStavlinSnB.name) return route.fallback()
+  await app.mockOperation(RbrStavlinSnB.name, (route) => {
+    const { variables } = route.request().postDataJSON() as { variables: typeof feedVariables }
     const end = Number(variables.cursor) + variables.page_size
     const response = {
       ...feed,

@@ -1,4 +1,3 @@
-import type { Page, Route } from '@playwright/test'
 import type { App } from './app'
 import { clearCachedResponses, screens } from './screens'
 
@@ -36,13 +35,13 @@ screens('ideas feed', async ({ app, page, takeScreenshot }) => {
   await page.waitForTimeout(1000)
   await takeScreenshot('ideas/nothing')
 
-  await mockFeed(page, (route) => route.abort())
+  await app.mockOperation('RbrStavlinSnB', (route) => route.abort())
   await clearCachedResponses(page)
   await app.reload()
   await openFeed(app)
   await app.visiblePage.getByRole('alert').waitFor()
   await takeScreenshot('ideas/error')
-  await mockFeed(page, () => undefined)
+  await app.mockOperation('RbrStavlinSnB', () => undefined)
   await app.reload()
   await openFeed(app)
   await takeScreenshot('ideas/loading')
@@ -70,11 +69,4 @@ const filterButton = (app: App, index: number) => app.visiblePage.getByTestId('i
 async function openFeed({ tabBar, visiblePage }: App): Promise<void> {
   await tabBar.getByRole('button').nth(1).tap()
   await visiblePage.getByTestId('ideasFilter').first().waitFor()
-}
-
-async function mockFeed(page: Page, handler: (route: Route) => unknown): Promise<void> {
-  await page.unrouteAll()
-  await page.route('**/graphql', (route) =>
-    route.request().postData()?.includes('RbrStavlinSnB') ? handler(route) : route.fallback(),
-  )
 }

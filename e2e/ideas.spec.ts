@@ -114,9 +114,7 @@ test.describe('without the service worker', () => {
   test.use({ serviceWorkers: 'block' })
 
   test('a feed that fails to load shows an error instead of looking empty', async ({ app, page }) => {
-    await page.route('**/graphql', (route) =>
-      route.request().postData()?.includes('RbrStavlinSnB') ? route.abort() : route.fallback(),
-    )
+    await app.mockOperation('RbrStavlinSnB', (route) => route.abort())
     await app.open()
     await app.selectTab('Ideas')
     await expect(app.visiblePage.getByRole('alert')).toContainText('Something went wrong')

@@ -41,7 +41,7 @@ test('a user with only a keyboard scans a pile and corrects a brick, and never l
 })
 
 test('a missed brick can be given its box by keyboard too', async ({ app, page }) => {
-  await page.addInitScript(() => localStorage.setItem('pomScanEditStepHintAutoShownKey', 'true'))
+  await app.setStorageFlags('pomScanEditStepHintAutoShownKey')
   await app.open()
   await app.openPage('/scanEdit', { scanId: await app.seedPocket('01') })
   const bricks = page.getByTestId('boxStepPhoto').getByRole('button')

@@ -2,7 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
-import { expect, test } from './app'
+import { expect, lessonKeys, test, tipKeys } from './app'
 import { launchOptions } from './browser'
 import { printResult } from './measure'
 
@@ -19,19 +19,7 @@ test.use({
 
 test('nothing flashes or jumps while the server responds slowly', async ({ app, page }) => {
   test.setTimeout(600_000)
-  await page.addInitScript(
-    (keys) => keys.forEach((key) => localStorage.setItem(key, 'true')),
-    [
-      ...['first', 'second', 'fourth', 'seventh'].map((lesson) => `${lesson}ScreenShownKey`),
-      ...[
-        'didShowBulkEditTipKey',
-        'didShowColorEditTipKey',
-        'didShowPartRemoveTipKey',
-        'didShowPartEditTipKey',
-      ],
-      ...['pomScanEditStepHintAutoShownKey', 'didShowGuessPartTipKey', 'pomScanFirstLaunchKey'],
-    ],
-  )
+  await app.setStorageFlags(...lessonKeys, ...tipKeys, 'pomScanFirstLaunchKey')
   await app.open()
   await app.seedPile('demo')
   await app.seedPocket('01', { scan_number: 1, scan_name: '' })

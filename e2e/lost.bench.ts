@@ -5,7 +5,7 @@ import { GetOrCreateUserProfile } from '../src/core/session/operations.generated
 import { ToggleFollowUser } from '../src/features/community/operations.generated'
 import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operations.generated'
 import { GetPuzzlesFeed } from '../src/features/puzzles/operations.generated'
-import { type App, expect, test } from './app'
+import { type App, expect, test, tipKeys } from './app'
 
 // The tests lose the requests of each page. A few seconds later, the page must show the same text as when no
 // request is lost.
@@ -19,23 +19,12 @@ const lossTrials = [
 ] as const
 const width = 327
 const toasty = 'fb682e79-4f54-5eb6-9393-20a3a760995f'
-const hints = [
-  'didShowPartRemoveTipKey',
-  'didShowPartEditTipKey',
-  'didShowGuessPartTipKey',
-  'didShowPartLocatorTipKey',
-  'didShowBulkEditTipKey',
-  'didShowColorEditTipKey',
-  'didSolveFirstPuzzleKey',
-  'pomScanEditStepHintAutoShownKey',
-  'pomScanEditClassificationStepHintAutoShownKey',
-]
 
 type Visit = readonly [name: string, open: () => Promise<void>]
 
-test.beforeEach(async ({ app, page }) => {
+test.beforeEach(async ({ app }) => {
   test.setTimeout(900_000)
-  await page.addInitScript((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), hints)
+  await app.setStorageFlags(...tipKeys, 'didSolveFirstPuzzleKey')
   await app.open()
 })
 

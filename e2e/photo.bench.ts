@@ -12,8 +12,7 @@ test('the picture for sharing is ready within a second', async ({ app, page }) =
       share: async () => performance.mark('shared'),
     })
   })
-  await page.route('**/graphql', async (route) => {
-    if (!route.request().postData()?.includes('SaveUserCraft')) return route.fallback()
+  await app.mockOperation('SaveUserCraft', async (route) => {
     const craft = { id: 'post', created_at: new Date().toISOString(), buildable: { id: 'toast-robot' } }
     await route.fulfill({ json: { data: { save_pom_user_craft: { craft } } } })
   })

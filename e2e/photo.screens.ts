@@ -15,9 +15,7 @@ screens('photo of a build', async ({ app, page, takeScreenshot, translate }) => 
   await shutter.tap()
   await page.getByTestId('pzlResultSubmitButton').waitFor()
   await takeScreenshot('photo/taken')
-  await page.route('**/graphql', async (route) => {
-    const body = route.request().postData() ?? ''
-    if (!body.includes('SaveUserCraft')) return route.fallback()
+  await app.mockOperation('SaveUserCraft', async (route) => {
     const craft = {
       id: 'post',
       created_at: new Date().toISOString(),

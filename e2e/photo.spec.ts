@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import sharp from 'sharp'
 import { expect, test } from './app'
-import { cameraOver } from './camera'
+import { cameraOver, photoPath } from './camera'
 import { GetIdeasSearchCursorPockets } from '../src/features/ideas/search/operations.generated'
 import { SaveUserCraft } from '../src/features/photo/operations.generated'
 
@@ -56,7 +56,7 @@ test('a user photographs their build, posts the photo once the server is back, a
 
 test('a photo that is saved while sharing has the size in which it was posted', async ({ app, page }) => {
   await app.open()
-  const photo = 'server/bricks/samples/02.jpg'
+  const photo = photoPath('02')
   const { save_pom_user_craft: result } = await app.request(SaveUserCraft, {
     buildable_id: 'fb682e79-4f54-5eb6-9393-20a3a760995f',
     image: await readFile(photo, 'base64'),

@@ -1,5 +1,5 @@
 import { PomBBoxByScan } from '../src/features/pile/operations.generated'
-import { expect, test, type App } from './app'
+import { expect, test, tipKeys, type App } from './app'
 import { median, printResult, scroll, percentOfFramesWithin, throttleCpu, recordFrames } from './measure'
 
 test.use({ serviceWorkers: 'block' })
@@ -12,9 +12,7 @@ test('a pile of 3,000 parts scrolls and filters smoothly, and responds to a tap 
   await app.open()
   const scanId = await app.seedPocket('demo')
   await fillPile(app, scanId, 3000)
-  await page.evaluate(() => {
-    for (const tip of ['didShowPartRemoveTipKey', 'didShowPartEditTipKey']) localStorage.setItem(tip, 'true')
-  })
+  await app.setStorageFlags(...tipKeys)
   await app.openPage('/scan', { scanId })
   const tiles = app.visiblePage.getByTestId('recognition_scan_is_loaded')
   await expect(tiles.first()).toBeVisible()
@@ -66,11 +64,9 @@ async function fillPile(app: App, scanId: string, count: number): Promise<void> 
     const part = parts![index % parts!.length]!
     return { ...part, part_id: `${part.part_id}-${index}` }
   })
-  await app.page.route('**/graphql', (route) => {
-    const { operationName } = route.request().postDataJSON() as { operationName: string }
-    if (operationName === PomBBoxByScan.name)
-      return route.fulfill({ json: { data: { scan_bboxes: manyParts } } })
-    // The server doesn't know the repeated parts, so changes to them get no response.
-    return operationName === 'PomUpdateParts' ? undefined : route.fallback()
-  })
+  await app.mockOperation(PomBBoxByScan.name, (route) =>
+    route.fulfill({ json: { data: { scan_bboxes: manyParts } } }),
+  )
+  // The server doesn't know the repeated parts, so changes to them get no response.
+  await app.mockOperation('PomUpdateParts', () => undefined)
 }

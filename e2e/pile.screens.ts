@@ -1,5 +1,5 @@
-import type { App } from './app'
-import { mockOperation, screens } from './screens'
+import { tipKeys } from './app'
+import { screens } from './screens'
 
 screens('pile', async ({ app, page, takeScreenshot }) => {
   await app.open()
@@ -40,7 +40,7 @@ screens('pile', async ({ app, page, takeScreenshot }) => {
 })
 
 screens('searching for parts', async ({ app, page, takeScreenshot }) => {
-  await skipTips(app)
+  await app.setStorageFlags(...tipKeys)
   await app.open()
   await app.openPage('/workshopParts', {})
   await takeScreenshot('pile/my-parts-none')
@@ -68,7 +68,7 @@ screens('searching for parts', async ({ app, page, takeScreenshot }) => {
 })
 
 screens('deleting a pile, and one that no longer exists', async ({ app, page, takeScreenshot }) => {
-  await skipTips(app)
+  await app.setStorageFlags(...tipKeys)
   await app.open()
   const scanId = await app.seedPocket('01', { scan_number: 12, scan_name: 'Everything out of the red box' })
   await app.openPage('/scan', { scanId })
@@ -82,17 +82,10 @@ screens('deleting a pile, and one that no longer exists', async ({ app, page, ta
     await app.openPage(name, { scanId: '00000000-0000-4000-8000-000000000000' })
     await takeScreenshot(name === '/scan' ? 'pile/gone' : 'review/gone')
   }
-  await mockOperation(page, 'PomBBoxByScan', (route) => route.abort())
+  await app.mockOperation('PomBBoxByScan', (route) => route.abort())
   for (const name of ['/scan', '/scanEdit'] as const) {
     await app.openPage(name, { scanId })
     await app.visiblePage.getByRole('alert').waitFor()
     await takeScreenshot(name === '/scan' ? 'pile/error' : 'review/error')
   }
 })
-
-async function skipTips({ page }: App): Promise<void> {
-  const tips = ['PartRemove', 'PartEdit', 'PartLocator', 'GuessPart']
-  await page.addInitScript((names) => {
-    for (const name of names) localStorage.setItem(`didShow${name}TipKey`, 'true')
-  }, tips)
-}

@@ -1,24 +1,12 @@
 import type { Locator } from '@playwright/test'
 import { RbrStavlinSnB } from '../src/features/ideas/operations.generated'
 import { PomBBoxByScan } from '../src/features/pile/operations.generated'
-import { type App, expect, test } from './app'
+import { type App, expect, test, tipKeys } from './app'
 import { photoPath } from './camera'
 
 test.use({ contextOptions: { reducedMotion: 'reduce' } })
 
-const tipKeys = [
-  'didShowBulkEditTipKey',
-  'didShowColorEditTipKey',
-  'didShowPartRemoveTipKey',
-  'didShowPartEditTipKey',
-  'didShowPartLocatorTipKey',
-]
-const hintKeys = ['pomScanEditStepHintAutoShownKey', 'pomScanEditClassificationStepHintAutoShownKey']
-
-test.beforeEach(async ({ page }) => {
-  const flags = [...tipKeys, ...hintKeys, 'didShowGuessPartTipKey', 'pomScanFirstLaunchKey']
-  await page.addInitScript((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), flags)
-})
+test.beforeEach(({ app }) => app.setStorageFlags(...tipKeys, 'pomScanFirstLaunchKey'))
 
 test('a user scans a new pocket and reviews it step by step', async ({ app, page }) => {
   test.slow()
@@ -91,11 +79,7 @@ test('quick taps correct a pile, and a change that cannot be saved is reverted',
   await app.reload()
   await expectRemoved(app, 3)
 
-  await page.route('**/graphql', (route) =>
-    route.request().postData()?.includes('"operationName":"PomUpdateParts"')
-      ? route.abort()
-      : route.fallback(),
-  )
+  await app.mockOperation('PomUpdateParts', (route) => route.abort())
   await tiles.first().tap()
   await expect(page.getByText('Couldn’t save that')).toBeVisible()
   await expect(tiles.first()).toHaveAttribute('aria-pressed', 'true')
@@ -137,16 +121,10 @@ test('a brick gets only one box, even if the response is lost', async ({ app, pa
   const count = async () => (await app.request(PomBBoxByScan, { scanId, width: 327 })).scan_bboxes!.length
   const before = await count()
   await app.openPage('/scanEdit', { scanId })
-  let requestCount = 0
-  await page.route('**/graphql', async (route) => {
-    if (!route.request().postData()?.includes('"operationName":"PomAddPart"') || requestCount++)
-      return route.fallback()
-    await route.fetch()
-    await route.abort()
-  })
+  const countRequests = await app.loseFirstResponse('PomAddPart')
   await page.getByTestId('pmScanEditBBoxAdd').tap()
   await app.tapButton('Confirm')
-  await expect.poll(() => requestCount).toBe(2)
+  await expect.poll(countRequests).toBe(2)
   await app.waitForNetworkIdle()
   await expect(page.getByText('Couldn’t save that')).toHaveCount(0)
   expect(await count()).toBe(before + 1)
@@ -175,18 +153,12 @@ test('a pocket keeps its new label, even if the response is lost', async ({ app,
   await app.open()
   await app.openPage('/scan', { scanId: await app.seedPocket('01', { scan_name: 'Red' }) })
   await app.visiblePage.getByTestId('recognition_scan_is_loaded').first().tap()
-  let requestCount = 0
-  await page.route('**/graphql', async (route) => {
-    if (!route.request().postData()?.includes('"operationName":"PomUpdateScan"') || requestCount++)
-      return route.fallback()
-    await route.fetch()
-    await route.abort()
-  })
+  const countRequests = await app.loseFirstResponse('PomUpdateScan')
   await page.getByTestId('pmScanEditBtn').tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Edit number and label' }).tap()
   await page.getByRole('textbox', { name: 'Add a custom label' }).fill('Blue')
   await page.getByRole('button', { name: 'Save' }).tap()
-  await expect.poll(() => requestCount).toBe(2)
+  await expect.poll(countRequests).toBe(2)
   await app.waitForNetworkIdle()
   await expect(app.visiblePage.getByText('Blue', { exact: true })).toBeVisible()
 })

@@ -70,9 +70,8 @@ test('pockets are transferred from one phone to another, by code and by link, an
 
   // The pocket is transferred, but the response is lost.
   let lostResponseCount = 0
-  await receiver.page.route('/graphql', async (route) => {
-    if (route.request().postDataJSON().operationName !== 'AcceptImport' || lostResponseCount === 2)
-      return route.fallback()
+  await receiver.mockOperation('AcceptImport', async (route) => {
+    if (lostResponseCount === 2) return route.fallback()
     if (lostResponseCount++ === 0) await route.fetch()
     await route.abort()
   })

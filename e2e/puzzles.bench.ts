@@ -1,5 +1,5 @@
 import { GetPuzzlesFeed, SavePuzzleSolution } from '../src/features/puzzles/operations.generated'
-import { type App, expect, test } from './app'
+import { type App, expect, lessonKeys, test } from './app'
 import { cameraOver } from './camera'
 import { type FrameTiming, printResult, throttleCpu, recordFrames } from './measure'
 
@@ -7,10 +7,7 @@ test.use(cameraOver('01'))
 test.setTimeout(300_000)
 
 test('a deck of puzzles moves smoothly on a slow phone', async ({ app, page }) => {
-  await page.addInitScript(() => {
-    for (const lesson of ['first', 'second', 'fourth', 'seventh'])
-      localStorage.setItem(`${lesson}ScreenShownKey`, 'true')
-  })
+  await app.setStorageFlags(...lessonKeys)
   await app.open()
   await app.seedPile('04')
   await solveAllButOne(app)

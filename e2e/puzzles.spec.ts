@@ -10,7 +10,7 @@ test('a user scans a pile, solves a puzzle with it, photographs the build and fi
   app,
   page,
 }) => {
-  await page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true'))
+  await app.setStorageFlags('scanFirstLaunchKey')
   const lessonButton = page.getByTestId('pzlOnboardingOrangeButton')
   const takePhoto = page.getByRole('button', { name: 'Take photo' })
 

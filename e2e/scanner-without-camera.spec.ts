@@ -4,7 +4,7 @@ import { photoPath } from './camera'
 test.use({ contextOptions: { reducedMotion: 'reduce' } })
 
 test('without a camera, a photo from the library can be scanned', async ({ app, page }) => {
-  await page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true'))
+  await app.setStorageFlags('scanFirstLaunchKey')
   await app.openScanner()
   await expect(page.getByText('No camera found')).toBeVisible()
   const fileChooser = page.waitForEvent('filechooser')

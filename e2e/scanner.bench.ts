@@ -7,7 +7,7 @@ import { cameraOver, photoPath } from './camera'
 import { median, measureHeapBytes, printResult, throttleCpu, recordFrames } from './measure'
 
 test.use({ ...cameraOver('03'), serviceWorkers: 'block' })
-test.beforeEach(({ page }) => page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true')))
+test.beforeEach(({ app }) => app.setStorageFlags('scanFirstLaunchKey'))
 
 /** Duration of the scanner's animation between the server's response and the first revealed part. */
 const frameAnimationMs = 4_800
@@ -85,10 +85,8 @@ test('the first part shows soon after the shutter', async ({ app, page }) => {
 })
 
 test('500 parts light up smoothly on a slow phone', async ({ app, page }) => {
-  await page.route('**/graphql', (route) =>
-    isScan(route.request())
-      ? route.fulfill({ json: { data: { save_scan_draft: pileOf(500) } } })
-      : route.fallback(),
+  await app.mockOperation('SaveScanDraft', (route) =>
+    route.fulfill({ json: { data: { save_scan_draft: pileOf(500) } } }),
   )
   await app.openScanner()
   await page.getByRole('button', { name: 'Take photo' }).tap()

@@ -1,4 +1,3 @@
-import type { Page } from '@playwright/test'
 import { type App, test } from './app'
 import { cameraOver, createEmptyTablePhoto } from './camera'
 import { screens } from './screens'
@@ -6,19 +5,10 @@ import { screens } from './screens'
 test.use({ ...cameraOver('03'), serviceWorkers: 'block' })
 
 async function openScanner(app: App): Promise<void> {
-  await app.page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true'))
+  await app.setStorageFlags('scanFirstLaunchKey')
   await app.open()
   await app.tapNotification('stavlin://scanner')
   await app.visiblePage.getByTestId('scannerScreen').waitFor()
-}
-
-/** Lets all requests of this operation fail, or wait for ever. */
-async function interruptOperation(page: Page, operation: string, outcome: 'fail' | 'wait'): Promise<void> {
-  await page.route('**/graphql', (route) => {
-    // The body of a request that uploads a photo isn't JSON.
-    if (!route.request().postDataBuffer()?.includes(operation)) return route.fallback()
-    if (outcome === 'fail') return route.abort()
-  })
 }
 
 screens('a scan', async ({ app, page, takeScreenshot }) => {
@@ -28,7 +18,7 @@ screens('a scan', async ({ app, page, takeScreenshot }) => {
   await page.locator('[data-testid=takePhotoButton]:enabled').waitFor()
   await takeScreenshot('scanner/aiming')
 
-  await interruptOperation(page, 'SaveScanDraft', 'wait')
+  await app.mockOperation('SaveScanDraft', () => undefined)
   await shutter.tap()
   await page.waitForTimeout(1500)
   await takeScreenshot('scanner/searching')
@@ -47,13 +37,13 @@ screens('a scan', async ({ app, page, takeScreenshot }) => {
   await takeScreenshot('scanner/reveal')
   await page.getByTestId('submitButton').waitFor()
   await takeScreenshot('scanner/finished')
-  await interruptOperation(page, 'UseScanDraft', 'fail')
+  await app.mockOperation('UseScanDraft', (route) => route.abort())
   await page.getByTestId('submitButton').tap()
   await takeScreenshot('scanner/not-kept')
 })
 
 screens('a scan for a pocket', async ({ app, page, takeScreenshot, translate }) => {
-  await page.addInitScript(() => localStorage.setItem('pomScanFirstLaunchKey', 'true'))
+  await app.setStorageFlags('pomScanFirstLaunchKey')
   await app.openPage('/scanner', { mode: 'multiscan', source: 'pockets_workshop' })
   await page
     .getByRole('dialog')
@@ -71,13 +61,13 @@ screens('a scan that fails', async ({ app, page, takeScreenshot }) => {
   await openScanner(app)
   const shutter = page.locator('[data-testid=takePhotoButton]:enabled')
   await shutter.waitFor()
-  await interruptOperation(page, 'SaveScanDraft', 'fail')
+  await app.mockOperation('SaveScanDraft', (route) => route.abort())
   await shutter.tap()
   await page.locator('[data-stage=failed]').waitFor({ timeout: 20_000 })
   await takeScreenshot('scanner/failed')
 
   await page.unrouteAll()
-  await interruptOperation(page, 'CountDraftIdeas', 'fail')
+  await app.mockOperation('CountDraftIdeas', (route) => route.abort())
   // After a reload, the app sends the photo again by itself.
   await app.reload()
   await page.locator('[data-stage=found]').waitFor({ timeout: 30_000 })

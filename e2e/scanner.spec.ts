@@ -26,7 +26,7 @@ test('a new user learns how to scan, photographs a pile and gets ideas for it', 
 })
 
 test.describe('a user who knows how to scan', () => {
-  test.beforeEach(({ page }) => page.addInitScript(() => localStorage.setItem('scanFirstLaunchKey', 'true')))
+  test.beforeEach(({ app }) => app.setStorageFlags('scanFirstLaunchKey'))
 
   test('takes another photo when no bricks were found in the first one', async ({ app, page }) => {
     await app.openScanner()
@@ -111,12 +111,10 @@ test.describe('a user who knows how to scan', () => {
     await page.getByRole('button', { name: 'Take photo' }).tap()
     const continueButton = page.getByRole('button', { name: 'Continue' })
     await expect(continueButton).toBeVisible({ timeout: 60_000 })
-    const refuse = (route: Route) =>
-      route.request().postDataJSON().operationName === 'UseScanDraft' ? route.abort() : route.fallback()
-    await page.route('**/graphql', refuse)
+    await app.mockOperation('UseScanDraft', (route) => route.abort())
     await continueButton.tap()
     await expect(page.getByText('Not saved yet')).toBeVisible()
-    await page.unroute('**/graphql', refuse)
+    await page.unroute('**/graphql')
     await page.getByRole('button', { name: /Try again/ }).tap()
     await expect(app.tab('Ideas')).toHaveAttribute('aria-current', 'page')
   })
@@ -125,23 +123,20 @@ test.describe('a user who knows how to scan', () => {
     app,
     page,
   }) => {
-    await page.addInitScript(() => localStorage.setItem('pomScanEditStepHintAutoShownKey', 'true'))
-    const refuse = (route: Route) => {
-      const isPhoto = route.request().headers()['content-type']?.startsWith('multipart')
-      if (!isPhoto && route.request().postDataJSON().operationName !== 'PomAddPart') return route.fallback()
-      return route.fulfill({ json: { errors: [{ message: 'Full', extensions: { code: 'TOO_BUSY' } }] } })
-    }
+    await app.setStorageFlags('pomScanEditStepHintAutoShownKey')
+    const refuse = (route: Route) =>
+      route.fulfill({ json: { errors: [{ message: 'Full', extensions: { code: 'TOO_BUSY' } }] } })
     await app.openScanner()
-    await page.route('**/graphql', refuse)
+    await app.mockOperation('SaveScanDraft', refuse)
     await page.getByRole('button', { name: 'Take photo' }).tap()
     await expect(page.getByText('Many are scanning just now')).toBeVisible()
-    await page.unroute('**/graphql', refuse)
+    await page.unroute('**/graphql')
     await page.getByRole('button', { name: /Try again/ }).tap()
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 60_000 })
 
     await app.open()
     await app.openPage('/scanEdit', { scanId: await app.seedPocket('01') })
-    await page.route('**/graphql', refuse)
+    await app.mockOperation('PomAddPart', refuse)
     await page.getByRole('button', { name: 'Add', exact: true }).tap()
     await page.keyboard.press('Enter')
     await expect(page.getByText('Many are scanning just now')).toBeVisible()

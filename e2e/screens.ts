@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { Page, Route } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import type { Text } from '../src/l10n/languages'
 import { test as base, type App } from './app'
 
@@ -31,8 +31,8 @@ export type TakeScreenshot = (name: string, isFullPage?: boolean) => Promise<voi
 /** Translates an English text of the app into the language of the device. */
 export type Translate = (text: Text) => string
 
-/** Text size that the user has set on the phone: `TYPE=200 npm run screens`. */
-const textSizePercent = process.env.TYPE
+/** Text size that the user has set on the phone: `TEXT_SIZE=200 npm run screens`. */
+const textSizePercent = process.env.TEXT_SIZE
 
 export const test = base.extend<{
   device: DeviceProfile
@@ -103,19 +103,6 @@ export function screens(
       })
     })
   }
-}
-
-/** Lets `handler` respond to all requests of this operation. If it does nothing, they stay pending. */
-export async function mockOperation(
-  page: Page,
-  operation: string,
-  handler: (route: Route) => unknown,
-): Promise<void> {
-  await page.route('**/graphql', (route) =>
-    route.request().postData()?.includes(`"operationName":"${operation}"`)
-      ? handler(route)
-      : route.fallback(),
-  )
 }
 
 /** Deletes the cached responses, which the app would otherwise show when a request fails. */

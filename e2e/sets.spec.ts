@@ -19,15 +19,7 @@ test('a user adds a set from a theme, and sees it and all its bricks in the work
   await app.visiblePage.getByRole('button', { name: 'Backyard' }).tap()
   await expect(app.heading('Backyard')).toBeVisible()
   await app.visiblePage.getByRole('button', { name: 'Patient Maple' }).tap()
-  let isResponseLost = false
-  await page.route('**/graphql', async (route) => {
-    if (isResponseLost || !route.request().postData()?.includes('UpdatePoMUserSetCount'))
-      return route.fallback()
-    isResponseLost = true
-    // The server saves the change, but the response is lost.
-    await route.fetch()
-    return route.abort()
-  })
+  await app.loseFirstResponse('UpdatePoMUserSetCount')
   await app.button('Add').tap()
   await expect(app.visiblePage.getByText(': in my sets')).toBeVisible()
   await expect(page.getByText('Something went wrong')).toBeHidden()

@@ -5,9 +5,7 @@ const toasty = '/ideas/fb682e79-4f54-5eb6-9393-20a3a760995f'
 screens('sharing a photo that fails to load', async ({ app, page, translate, takeScreenshot }) => {
   await app.open()
   const { id } = await app.seedPost()
-  await page.route('**/graphql', (route) =>
-    route.request().postData()?.includes('GetPostPhoto') ? route.fulfill({ status: 500 }) : route.fallback(),
-  )
+  await app.mockOperation('GetPostPhoto', (route) => route.fulfill({ status: 500 }))
   await app.openPage('/photoDetailedScreen', { id })
   await app.visiblePage.getByRole('button', { name: translate('Share') }).tap()
   await page.getByRole('alert').waitFor()

@@ -53,7 +53,7 @@ test('the first screen soon responds to taps', async ({ browser, baseURL }) => {
     ] as const) {
       const context = await browser.newContext()
       const page = await context.newPage()
-      await tapUntilAnswered(page)
+      await tapUntilResponse(page)
       times[firstKey]!.push(await measureTimeToInteractive(page, address))
       // After the first start, the user has finished the first run.
       await page.evaluate((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), onboardedKeys)
@@ -108,7 +108,7 @@ test('a new user soon sees text and a picture over a mobile network', async ({ b
         )
       }
       const check = () => {
-        if (isVisible('h1')) performance.mark('words')
+        if (isVisible('h1')) performance.mark('text')
         if (isVisible('img')) performance.mark('picture')
         else requestAnimationFrame(check)
       }
@@ -118,7 +118,7 @@ test('a new user soon sees text and a picture over a mobile network', async ({ b
     const marks = await page.waitForFunction(
       () =>
         performance.getEntriesByName('picture').length &&
-        ['words', 'picture'].map((name) => performance.getEntriesByName(name)[0]!.startTime),
+        ['text', 'picture'].map((name) => performance.getEntriesByName(name)[0]!.startTime),
     )
     const times = (await marks.jsonValue()) as [number, number]
     textTimesMs.push(times[0])
@@ -171,13 +171,13 @@ test('a long list scrolls smoothly', async ({ app, page }) => {
 })
 
 /** Taps the last tab in every frame until it is selected. */
-async function tapUntilAnswered(page: Page): Promise<void> {
+async function tapUntilResponse(page: Page): Promise<void> {
   await page.addInitScript(() => {
     const check = () => {
       const buttons = document.querySelectorAll<HTMLElement>('nav button')
       const button = buttons[buttons.length - 1]
       button?.click()
-      if (button?.ariaCurrent === 'page') performance.mark('answered')
+      if (button?.ariaCurrent === 'page') performance.mark('tab selected')
       else requestAnimationFrame(check)
     }
     requestAnimationFrame(check)
@@ -186,8 +186,10 @@ async function tapUntilAnswered(page: Page): Promise<void> {
 
 async function measureTimeToInteractive(page: Page, address: string): Promise<number> {
   await page.goto(address)
-  const answered = await page.waitForFunction(() => performance.getEntriesByName('answered')[0]?.startTime)
-  return (await answered.jsonValue())!
+  const selectedAt = await page.waitForFunction(
+    () => performance.getEntriesByName('tab selected')[0]?.startTime,
+  )
+  return (await selectedAt.jsonValue())!
 }
 
 /** Serves the smallest possible React page, with one button, for comparison. */

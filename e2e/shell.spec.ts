@@ -1,5 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright'
 import { expect, test } from './app'
+import { photoPath } from './camera'
 
 test('each tab keeps its own pages and scroll positions', async ({ app }) => {
   await app.open()
@@ -51,7 +52,7 @@ test('Back ignores what the user did on a page of the website that was open with
   await page.getByTestId('userProfileSwitcherIdeasKey').tap()
   await app.tapButton('Submit an idea')
   const form = page.getByRole('dialog').frameLocator('iframe')
-  await form.getByLabel('Photo').setInputFiles('server/bricks/samples/01.jpg')
+  await form.getByLabel('Photo').setInputFiles(photoPath('01'))
   await form.getByLabel('What is it called?').fill('Boat')
   // Retried, because the first taps may miss while the sheet is still moving.
   await expect(() => form.getByRole('radio', { name: 'Ships' }).check()).toPass()

@@ -1,5 +1,5 @@
-import type { Page } from '@playwright/test'
 import type { UserPartsDataQuery } from '../src/core/api/types.generated'
+import type { App } from './app'
 import { mockParts, samplePockets } from './mock-parts'
 import { clearCachedResponses, devices, screens } from './screens'
 
@@ -17,22 +17,18 @@ screens('workshop', async ({ app, page, takeScreenshot }) => {
   await app.tabBar.getByRole('button').first().tap()
   await takeScreenshot('workshop/empty')
   await app.seedPile()
-  await overrideScan(page, { scan_date: new Date(Date.now() - 2 * 86_400_000).toISOString() })
+  await overrideScan(app, { scan_date: new Date(Date.now() - 2 * 86_400_000).toISOString() })
   await app.reload()
   await takeScreenshot('workshop/scan')
-  await overrideScan(page, { is_demo: true })
+  await overrideScan(app, { is_demo: true })
   await app.reload()
   await takeScreenshot('workshop/demo')
 
-  await page.route('/graphql', (route) =>
-    isUserPartsRequest(route.request().postDataJSON()) ? route.abort() : route.fallback(),
-  )
+  await app.mockOperation('UserPartsData', (route) => route.abort())
   await clearCachedResponses(page)
   await app.reload()
   await takeScreenshot('workshop/error')
-  await page.route('/graphql', (route) =>
-    isUserPartsRequest(route.request().postDataJSON()) ? undefined : route.fallback(),
-  )
+  await app.mockOperation('UserPartsData', () => undefined)
   await app.reload()
   await takeScreenshot('workshop/loading')
 })
@@ -69,11 +65,7 @@ screens(
     await openWorkshopTab(1)
     await takeScreenshot('workshop/sets-one')
     await mockParts(page, { pockets: samplePockets.slice(0, 2) })
-    await page.route('/graphql', (route) =>
-      route.request().postDataJSON().operationName === 'GetLeaderBoard'
-        ? route.fulfill({ json: { data: leaderboard } })
-        : route.fallback(),
-    )
+    await app.mockOperation('GetLeaderBoard', (route) => route.fulfill({ json: { data: leaderboard } }))
     await app.reload()
     await openWorkshopTab(2)
     await takeScreenshot('workshop/pockets-and-rank')
@@ -89,14 +81,11 @@ screens(
   devices.inTwoLanguages,
 )
 
-const isUserPartsRequest = ({ operationName }: { operationName: string }) => operationName === 'UserPartsData'
-
-async function overrideScan(page: Page, change: Partial<Scan>): Promise<void> {
-  await page.route('/graphql', async (route) => {
-    if (!isUserPartsRequest(route.request().postDataJSON())) return route.fallback()
+async function overrideScan(app: App, change: Partial<Scan>): Promise<void> {
+  await app.mockOperation('UserPartsData', async (route) => {
     const response = await route.fetch()
-    const answer = (await response.json()) as { data: UserPartsDataQuery }
-    Object.assign(answer.data.user_parts_data?.current_scan ?? {}, change)
-    await route.fulfill({ response, json: answer })
+    const json = (await response.json()) as { data: UserPartsDataQuery }
+    Object.assign(json.data.user_parts_data?.current_scan ?? {}, change)
+    await route.fulfill({ response, json })
   })
 }

@@ -29,9 +29,7 @@ test('when the server is unreachable, the workshop shows an error instead of loo
   await app.selectTab('Workshop')
   await expect(app.button('Start over')).toBeVisible()
 
-  await page.route('/graphql', (route) =>
-    route.request().postDataJSON().operationName === 'UserPartsData' ? route.abort() : route.continue(),
-  )
+  await app.mockOperation('UserPartsData', (route) => route.abort())
   // Without cached data, the app doesn't know what was in the workshop before.
   await page.evaluate(async () => {
     await caches.delete('answers')
@@ -42,6 +40,6 @@ test('when the server is unreachable, the workshop shows an error instead of loo
   await expect(app.visiblePage.getByRole('alert')).toBeVisible()
   await expect(app.button('Scan for a quick play')).toBeHidden()
 
-  await page.unroute('/graphql')
+  await page.unroute('**/graphql')
   await expect(app.button('Start over')).toBeVisible()
 })
