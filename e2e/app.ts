@@ -68,7 +68,7 @@ export class App {
     await this.setStorageFlags(...onboardedKeys)
   }
 
-  /** Sets preferences before the app starts, as if the user had already seen what they stand for. */
+  /** Sets preferences to true before the app starts, for example to skip tips. */
   async setStorageFlags(...keys: readonly string[]): Promise<void> {
     await this.page.addInitScript((flags) => flags.forEach((key) => localStorage.setItem(key, 'true')), keys)
   }
@@ -112,7 +112,8 @@ export class App {
   }
 
   /**
-   * Waits until the app has finished its own requests too, such as preloading the pictures of the next pages.
+   * Waits until the app has sent no requests for half a second. By then, it has also preloaded what it needs
+   * later, such as pictures of the next pages.
    */
   async waitForNetworkIdle(): Promise<void> {
     let lastActiveMs = Date.now()
@@ -139,8 +140,8 @@ export class App {
   }
 
   /**
-   * Lets `handler` respond to all requests of this operation, until `page.unroute` is called. If it does
-   * nothing, they stay pending.
+   * Lets `handler` respond to all requests of this operation, until `page.unroute` is called. If `handler`
+   * does nothing, the requests stay pending.
    */
   async mockOperation(name: string, handler: (route: Route) => unknown): Promise<void> {
     await this.page.route('**/graphql', (route) =>
@@ -189,7 +190,7 @@ export class App {
     await this.reload()
   }
 
-  /** Sends in an idea of the user, as the form on the website does. */
+  /** Submits an idea for the user, as the form on the website does. */
   async seedIdea(title: string, notes: string): Promise<void> {
     const photo = { name: 'boat.jpg', mimeType: 'image/jpeg', buffer: await readFile(photoPath('01')) }
     await this.page.request.post('/submit', {

@@ -14,8 +14,8 @@ const postOf = (app: App, author: string) =>
   app.visiblePage.getByRole('article').filter({ hasText: `@${author}` })
 
 /**
- * Scrolls to a post in the feed and returns it. Other tests add posts meanwhile, and the list renders only
- * those near the screen.
+ * Scrolls to a post in the feed and returns it. Other tests add posts at the same time, and the list
+ * renders only posts near the screen.
  */
 async function findInFeed({ visiblePage }: App, postId: string): Promise<Locator> {
   return scrollTo(visiblePage, visiblePage.locator(`[data-key="${postId}"]`))
@@ -43,7 +43,7 @@ test('two people meet: one posts, the other likes, follows and reports', async (
   await app.reload()
   const ownPost = await findInFeed(app, id)
   await expect(ownPost).toContainText('Public soon')
-  // The label disappears by itself, after the app has asked for the review's result again.
+  // The label disappears by itself, after the app has requested the review's result again.
   await expect(ownPost).not.toContainText('Public soon', { timeout: 45_000 })
 
   await friend.open()
@@ -221,7 +221,8 @@ test('a phone is notified once of a follower and of a like, whether the app is v
     Boolean(response.request().postData()?.includes('UpdateRegistrationToken')),
   )
   await app.open()
-  // The app can subscribe to push only once its service worker is active. If it wasn't, a reload does it.
+  // The app can subscribe to push only once its service worker is active. If that was too late for the first
+  // registration, a reload repeats it.
   await page.evaluate(() => navigator.serviceWorker.ready)
   const registrationBody = (await registrationResponse).request().postData()!
   if (!registrationBody.includes('endpoint')) await app.reload()

@@ -72,6 +72,7 @@ async function startBuilding(app: App, translate: Translate): Promise<void> {
 const partCells = (app: App) => app.visiblePage.getByTestId('stavlinPartCell')
 const title = (app: App) => app.visiblePage.getByRole('heading', { level: 1 })
 
+/** Only the instructions request up to 999 pages. The page of the idea requests a single one. */
 async function mockPages(page: Page, handler: (route: Route) => unknown): Promise<void> {
   await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('"first":999') ? handler(route) : route.fallback(),

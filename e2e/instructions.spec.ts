@@ -46,7 +46,8 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await part.tap()
   await expect(part).toHaveAttribute('aria-pressed', 'true')
   await expect(app.visiblePage.getByRole('img', { name: 'Photo of your parts' }).first()).toBeInViewport()
-  // On an enlarged photo the frames around the parts are finer. The next page shows the photo at its normal size.
+  // On an enlarged photo, the frames around the parts are finer. The next page shows the photo at its normal
+  // size.
   const frames = app.visiblePage.locator('[data-page]:not([inert]) canvas')
   const resolution = () => frames.evaluate((canvas: HTMLCanvasElement) => canvas.width)
   const normalResolution = await resolution()
@@ -158,8 +159,8 @@ test('opened offline, the app shows what it has cached, and the user can finish 
   await context.setOffline(false)
   await expect(app.page.getByText('No Internet. Reconnecting…')).toBeHidden()
 
-  // The app can't know offline how many parts of the van are in a new pile, so it must not show the number of
-  // the old one.
+  // The app can't know offline how many parts of the van are in a new pile, so it must not show the number
+  // for the old pile.
   const match = app.visiblePage.getByText(/^\d+\/57$/)
   await app.open(van)
   await expect(match).toBeVisible()
@@ -181,6 +182,7 @@ test('instructions that fail to load say so, and load by themselves once the net
 }) => {
   const isGraphQL = (url: URL) => url.pathname === '/graphql'
   await app.open(van)
+  // Only the instructions request up to 999 pages. The page of the idea requests a single one.
   await page.route(isGraphQL, (route) =>
     route.request().postData()?.includes('"first":999') ? route.abort() : route.continue(),
   )

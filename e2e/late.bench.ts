@@ -49,7 +49,7 @@ test('nothing flashes or jumps while the server responds slowly', async ({ app, 
   await back()
 
   await app.selectTab('Workshop')
-  // The tab bar responds before the page opens, and the page of the ideas has a similar button.
+  // Waits for the page, because the tab bar responds earlier, and the page of the ideas has a similar button.
   await expect(app.heading('Workshop')).toBeVisible()
   await record('the pile', () =>
     app.visiblePage
