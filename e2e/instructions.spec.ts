@@ -180,14 +180,13 @@ test('instructions that fail to load say so, and load by themselves once the net
   app,
   page,
 }) => {
-  const isGraphQL = (url: URL) => url.pathname === '/graphql'
   await app.open(van)
   // Only the instructions request up to 999 pages. The page of the idea requests a single one.
-  await page.route(isGraphQL, (route) =>
+  await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('"first":999') ? route.abort() : route.continue(),
   )
   await startBuilding(app)
   await expect(app.visiblePage.getByRole('alert')).toContainText('Something went wrong')
-  await page.unroute(isGraphQL)
+  await page.unroute('**/graphql')
   await expect(app.heading('Page 1/9')).toBeVisible()
 })
