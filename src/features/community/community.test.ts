@@ -310,7 +310,7 @@ test('a follow changes both counts immediately, and is reverted when saving it f
   expect([ownCounts.state.data?.followings, mirasCounts.state.data?.followers]).toEqual([5, 9])
 
   server.mockOperation(ToggleFollowUser, () => ({ toggle_follow_user: { user: { is_following: true } } }))
-  // The user has followed somebody else on another device too.
+  // The server also counts a follow from the user's other device: 7 instead of 6.
   followings = 7
   expect(await follows.toggleFollow(mira, 'media_feed')).toBe('saved')
   await flushPromises()

@@ -20,7 +20,7 @@ interface FeedState {
 
 /** Duration of the exit animation: the card fades out, then its space collapses. */
 const removalMs = 600
-/** Maximum number of posts that `checkOtherDevices` updates. Few users scroll further down. */
+/** Maximum number of posts that `checkOtherDevices` updates. Few users scroll past that many. */
 const maxRefreshedPosts = 60
 
 export class FeedBloc extends StateHolder<FeedState> {

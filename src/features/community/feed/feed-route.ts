@@ -17,7 +17,7 @@ export const feedRoute = route('/feed', {
     const { navigator, status, likes, follows } = services
     const feed = new FeedBloc(services)
     const isTabSelected = () => navigator.state.tab === 'network'
-    // The app opens this tab in the background, where `tabShown` doesn't load the number for the badge yet.
+    // While another tab is selected, `tabShown` isn't called, but the feed's badge needs the count already.
     if (!isTabSelected()) void feed.countUnviewed()
     feed.onClose(onTabShown(navigator, 'network', () => feed.tabShown()))
     const revalidate = () => (isTabSelected() ? feed.checkOtherDevices() : feed.countUnviewed())

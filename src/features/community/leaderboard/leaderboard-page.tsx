@@ -69,7 +69,7 @@ function useScrollToOwnRow(page: RefObject<HTMLElement | null>, board: LoadedBlo
   }, [data, page])
 }
 
-/** While the entries are loading, this is rendered without them, so that nothing moves when they arrive. */
+/** Also rendered while the entries are loading, so that the layout doesn't shift when they arrive. */
 function Content({ hasRank, rivals = [], top = [] }: Partial<Leaderboard> & { hasRank: boolean }) {
   const t = useText()
   return (

@@ -113,7 +113,7 @@ function LikeRow({ user, post }: { user: UserProfile; post: UserCraft }) {
       <Pressable
         className={styles.user}
         disabled={!user.username}
-        // In analytics, profiles opened from a like count as opened from the feed.
+        // Analytics counts this as opening the profile from the feed, not from a notification.
         onClick={() =>
           void navigator.push('/userProfileScreen', { source: 'media_feed', userId: user.id, user })
         }

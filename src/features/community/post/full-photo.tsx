@@ -11,7 +11,7 @@ declare module '../../../core/navigation/route' {
   interface PageArguments {
     '/photoFullScreen': {
       postId: string
-      /** The photo in the size of the previous page, shown until a larger version has loaded. */
+      /** URL of a smaller version, shown until the large photo has loaded. */
       imageUrl: string
       name: string
     }
