@@ -7,7 +7,10 @@ import { world } from './world'
 /** Frequency of each part among a thousand bricks of an average household. */
 const partFrequencies = Object.entries(common)
 
-/** Draws `size` bricks from the collections of `count` households. Always returns the same piles. */
+/**
+ * Draws `count` random piles of `size` bricks, each from the collection of another household. Always returns
+ * the same piles.
+ */
 function drawRandomPiles(count: number, size: number): Map<string, number>[] {
   let seed = size
   const random = () => {

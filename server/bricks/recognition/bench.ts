@@ -40,12 +40,12 @@ const zeroCounts = (): Counts => ({
 const photosIn = (name: string) => {
   const path = fileURLToPath(new URL(name, import.meta.url))
   return readdirSync(path)
-    .filter((file) => /^\d+\.(?:jpg|webp)$/.test(file)) // not demo.jpg, which is easy to recognise
+    .filter((file) => /^\d+\.(?:jpg|webp)$/.test(file)) // without demo.jpg, whose pieces are easy to recognise
     .sort()
     .map((file) => path + file)
 }
 const families = new Map(readCatalogue().colours.map(({ name, family }) => [name, family]))
-/** How often each part was mistaken for another one. */
+/** Count of each mistake, such as "3001 instead of 3003". */
 const mistakes = new Map<string, number>()
 /** Confidence and correctness of the first suggestion for each piece. */
 const firstSuggestions: { readonly score: number; readonly isCorrect: boolean }[] = []
@@ -117,7 +117,7 @@ const printCounts = (name: string, counts: Counts) =>
     percent(counts.false, counts.detected),
   ])
 
-/** Prints how many suggestions are correct for each range of confidence. Both should be about equal. */
+/** Prints the share of correct suggestions for each range of confidence, within which it should lie. */
 function printAccuracyByConfidence(): void {
   const bounds = [0, 0.3, 0.5, 0.7, 0.9, 1.01]
   const groups = bounds.slice(1).map((end, i) => ({

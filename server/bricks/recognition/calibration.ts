@@ -11,7 +11,7 @@ const maxStuds = 14 // longest length that the scaler distinguishes
 export interface Calibration {
   /** Brightness of a white surface: logarithms of its red, green and blue light. */
   readonly whitePoint: readonly [number, number, number]
-  /** Distance between two studs in the centre of the photo, in pixels. */
+  /** Distance between neighbouring studs in the centre of the photo, in pixels. */
   readonly pitch: number
   /** Growth of log(pitch) to the right and downwards. In a tilted photo, closer bricks appear larger. */
   readonly slope: readonly [number, number]
@@ -82,8 +82,8 @@ function measureSlope(samples: readonly LogPitchSample[]): Calibration['slope'] 
 }
 
 /**
- * Estimates the distance between two studs. For each piece, the scaler returns the probabilities of all
- * lengths in studs. The distance that fits most pieces wins.
+ * Estimates the distance between neighbouring studs. For each piece, the scaler returns how probable each
+ * length in studs is. The distance that fits most pieces wins.
  */
 async function measurePitch(
   scaler: Network,

@@ -4,7 +4,7 @@ import type { ImagePyramid } from './image-pyramid'
 
 /** A piece detected by the finder. Lengths are in pixels of the photo. */
 export interface Detection extends BoundingBox {
-  /** Probability that there is a piece, from 0 to 1. */
+  /** Probability that this really is a piece, from 0 to 1. */
   readonly confidence: number
   readonly x: number
   readonly y: number
@@ -12,7 +12,7 @@ export interface Detection extends BoundingBox {
   readonly breadth: number
   /** Direction of the longer side in radians. */
   readonly angle: number
-  /** Distance between two studs. */
+  /** Distance between neighbouring studs. */
   readonly pitch: number
   /** Brightness of a white surface near the piece: logarithms of its red, green and blue light. */
   readonly whitePoint: readonly [number, number, number]

@@ -5,9 +5,9 @@ import type { ClassificationTask } from './worker'
 const batchSize = 8 // pieces
 
 /**
- * Classifies pieces in several threads, because this takes most of the time. Photos with few pieces go first,
- * but every second time the batch that has waited longest does. Otherwise, a stream of small photos could
- * block a large one forever.
+ * Classifies pieces in several threads, because this takes most of the time. An idle thread takes, in turns,
+ * a batch of the photo with the fewest pieces and the batch that has waited longest. Small photos are
+ * therefore quick, but can't block a large one forever.
  */
 export class NamerPool {
   readonly #idleWorkers: Worker[]
