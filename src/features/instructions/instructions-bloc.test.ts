@@ -146,7 +146,7 @@ it('shows where a part is in the photo, and returns to the page', async () => {
 it('records a brick on the page it was taken for, and removes it there even from another page', async () => {
   const parts: unknown = [{ partNumber: '3003', quantity: 1 }]
   const { start, serverData } = open({ partsSource: 'multiscan', idea: { ...idea, parts } as IdeaSummary })
-  // The server doesn't return the bricks that were taken out of their pocket.
+  // The server may leave out bricks that were taken out of their pocket.
   serverData.fetchPieces = async () => []
   const instructions = start()
   await waitUntilLoaded(instructions)

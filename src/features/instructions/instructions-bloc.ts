@@ -232,7 +232,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   async #cachePictures(): Promise<void> {
     const { pages, currentPageIndex, scanPhoto } = this.state
     const isLatest = this.#latestPictures()
-    // The images of the next pages are being preloaded already, so the pages after them come first.
+    // Starts after the next pages, because `#preloadNextPages` is already loading their images.
     const preloadedUntil = currentPageIndex + 1 + preloadedPageCount
     const parts = pages.flatMap((page) => page.parts)
     const pictures = [

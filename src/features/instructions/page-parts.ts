@@ -53,8 +53,8 @@ export function partsOfIdea({
   if (!idea) return noParts
   if (!userParts) return { found: idea.parts, missing: [] }
   const pages = partsSource === 'multiscan' ? (progress?.pages ?? []) : []
-  // The saved progress lists all pieces that were taken for this idea. The server returns only some pieces that
-  // were taken out of pockets, and doesn't know for which idea.
+  // The server doesn't know for which idea a piece was taken, and leaves out some taken pieces. The saved
+  // progress contains them all.
   const takenPieces = pages.flatMap(({ parts }) =>
     Object.entries(parts).flatMap(([partNum, { picked }]) => picked.map((partId) => ({ partId, partNum }))),
   )

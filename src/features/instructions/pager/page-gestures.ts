@@ -28,7 +28,7 @@ interface PageGesturesOptions {
 const doubleTapMs = 280
 /** Movement up to which a touch still counts as a tap, because a finger is never completely still. */
 const maxTapMovementPx = 8
-/** Share of its width by which a slow swipe must move a page to turn it. */
+/** Share of the page's width that a slow swipe must cover to turn the page. */
 const minSwipeShare = 0.25
 /** Speed from which even a short swipe turns the page, in pixels per millisecond. */
 const minSwipeSpeed = 0.35
@@ -181,10 +181,10 @@ export class PageGestures {
     const isMoving = first && last && last.time > first.time && time - last.time < 50
     const speed = isMoving ? (last.x - first.x) / (last.time - first.time) : 0
     const isFast = Math.abs(speed) > minSwipeSpeed
-    // Only the movement of this finger counts, not the rest of an animation that it has interrupted. The page
-    // stays if the finger moves back at the end.
+    // The touch may have stopped an animation halfway, so the distance is measured from there.
     const movement = this.#offset - this.#gestureStart.offset
     const isFar = Math.abs(movement) > this.#options.frame.clientWidth * minSwipeShare
+    // A quick movement back at the end cancels the swipe.
     const isSwipe = isFast ? movement * speed > 0 : isFar
     const distance = isSwipe ? movement : 0
     const page = this.#page - Math.sign(distance)

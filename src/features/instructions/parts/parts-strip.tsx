@@ -13,7 +13,7 @@ export interface InstructionPartsProps {
   pocketPicker: PocketPartPicker
 }
 
-/** Parts that the page needs. Those that the user has come first, then the missing ones. */
+/** Shows the parts that the page needs: first those that the user has, then the missing ones. */
 export function InstructionPartsStrip({ instructions, pocketPicker }: InstructionPartsProps) {
   const t = useText()
   const { found, missing } = useStateOf(instructions, partsOfPage)

@@ -35,8 +35,8 @@ export class PocketPartPicker extends StateHolder<object> {
   }
 
   /**
-   * Returns a callback that records taken pieces on the page that is open now. If a change can't be saved,
-   * the callback reverts it there, even if the user has turned the page.
+   * The returned callback always changes the page that is open now. To undo a change that couldn't be saved,
+   * it is called again, and the user may have turned the page by then.
    */
   #createOnTaken({ partNumber }: CatalogPart): OnTaken {
     const { currentPageIndex } = this.instructions.state

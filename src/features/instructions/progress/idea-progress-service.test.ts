@@ -41,7 +41,7 @@ it('moves a piece when it is taken for another page or build', async () => {
     await ideaProgress.togglePickedPart({ partKey, ...next }, 'a', true)
     expect(locationsOfPiece()).toEqual([next])
   }
-  // The piece is put back on the page of another build.
+  // The user can also put the piece back in the instructions of another idea.
   await ideaProgress.togglePickedPart(location, 'a', false)
   expect(locationsOfPiece()).toEqual([])
 })

@@ -91,7 +91,7 @@ export class IdeaProgressService {
     }))
   }
 
-  /** Records a piece with another part number, which replaces the part. */
+  /** Records that the user has taken a piece with another part number in place of a part, or put it back. */
   toggleReplacedPart(
     location: PartLocation,
     pieceId: string,
@@ -109,8 +109,8 @@ export class IdeaProgressService {
   }
 
   /**
-   * Returns the pieces that were taken for an idea, but are back in a pocket. The build may have been taken
-   * apart.
+   * Returns the pieces that were taken for an idea but have been put back into a pocket since, for example
+   * because the user has taken the build apart.
    */
   async findReturnedPieces(progress: IdeaProgress): Promise<ReadonlySet<string>> {
     const ids = takenPieceIds(progress).filter((id) => !this.#pendingPieceIds.has(id))
@@ -147,7 +147,7 @@ export class IdeaProgressService {
       .request(UpdatePomInstructionProgress, { id: ideaId, pageNumber }, { timeoutMs })
       .then((response) => response.update_pom_instruction_progress?.success ?? false)
       .catch(() => false)
-    // Pages that were turned during the request still have to be sent.
+    // If the user has turned the page during the request, the new page still has to be sent.
     await this.#updateLastViewedPage(userId, ideaId, (lastViewed) =>
       lastViewed && lastViewed.at > at ? lastViewed : { page: pageNumber, at, isSent },
     )

@@ -4,7 +4,7 @@ import { isEqual } from '../../../core/is-equal'
 export interface PartLocation {
   readonly ideaId: string
   readonly pageIndex: number
-  /** Number of the part that the page needs. */
+  /** Part number in the instructions. A replacement piece has a different number. */
   readonly partKey: string
 }
 
@@ -22,7 +22,7 @@ export interface PagePartProgress {
 }
 
 interface PageProgress {
-  /** By the number of the part that the page needs. */
+  /** Pieces taken for each part of the page, by part number in the instructions. */
   readonly parts: Readonly<Record<string, PagePartProgress>>
 }
 
