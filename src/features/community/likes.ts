@@ -11,7 +11,7 @@ declare module '../../core/services' {
   }
 }
 
-/** Whether the user has tapped the post's card in the feed, or the post on its own page. */
+/** Where the user has tapped the post: on its card in the feed, or on its own page. */
 export type LikeSource = 'card' | 'page'
 export type LikeTap = 'like_tap' | 'double_tap'
 

@@ -80,7 +80,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   })
   readonly #latestName = this.createLatestGuard()
   #typedName = ''
-  /** Ends the delay after the last keystroke. */
+  /** Lets `usernameTyped` save the name immediately, without waiting for more keystrokes. */
   #skipDebounce = () => {}
   readonly #enqueue = createSerialQueue()
 

@@ -14,7 +14,10 @@ import {
 
 const pageSize = 16
 
-/** Content on a profile: photos of builds, solved puzzles, and ideas by the user (`moc`). */
+/**
+ * Kind of content on a profile: photos of builds, solved puzzles, or the user's own ideas, which the server
+ * calls `mocs`.
+ */
 export type ContentKind = 'photo' | 'puzzle' | 'idea'
 
 export interface ContentCounter {

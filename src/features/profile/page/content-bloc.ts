@@ -82,7 +82,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
     if (!this.isOwn) return
     this.updateData({ hasNewPuzzles: false })
     this.services.profile.setHasNewPuzzles(false)
-    // If this request fails, the dot appears again the next time.
+    // If this request fails, the dot reappears the next time the counts are loaded.
     await viewPuzzleSolutions(this.services.api).catch(throwUnlessApiError)
   }
 
@@ -94,7 +94,8 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
   #removeIdea(hiddenId: string): void {
     if (!this.ideas.state.items.some(({ id }) => id === hiddenId)) return
     this.ideas.changeItems((ideas) => ideas.filter(({ id }) => id !== hiddenId))
-    // On the server, the next page now starts one idea earlier, so the list has to be reloaded.
+    // On the server, the ideas after the removed one have moved up. Without a reload, the next page of the
+    // list would skip one of them.
     void this.refresh('idea')
   }
 

@@ -34,8 +34,8 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
   const isLeaderboardOpened = useRef(false)
   useEffect(
     () => () => {
-      // React runs this clean-up when the page is hidden. Marking the card as seen earlier would collapse it
-      // during the transition to the leaderboard.
+      // React runs this clean-up when the page is hidden. Only then is the card marked as seen: otherwise it
+      // would collapse during the transition to the leaderboard.
       if (isLeaderboardOpened.current) rank.promoAnswered('leaderboard')
       isLeaderboardOpened.current = false
       setDismissed(false)

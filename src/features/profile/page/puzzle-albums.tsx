@@ -14,7 +14,7 @@ export function PuzzleAlbums({ content }: { content: ProfileContentBloc }) {
   // Can become true while the albums are visible, if the user has solved a puzzle on another device.
   const hasNewPuzzles = useStateOf(content, ({ data }) => data?.hasNewPuzzles)
   useEffect(() => {
-    // Loads the albums first: after `markPuzzlesViewed`, their response no longer marks puzzles as new.
+    // Waits for the albums: after `markPuzzlesViewed`, the server no longer tells which puzzles are new.
     if (isLoaded && hasNewPuzzles) void content.markPuzzlesViewed()
   }, [content, isLoaded, hasNewPuzzles])
   const { isOwn } = content
