@@ -12,7 +12,8 @@ export class AccountBloc extends StateHolder<object> {
   constructor(readonly services: Services) {
     super({})
     const { push, status, profile } = services
-    // Anonymous users can delete their account only if it contains data, so check whether it does by now.
+    // Anonymous users can delete their account only after saving something. They may have done so since the
+    // profile was loaded.
     if (profile.state.user?.isDefaultUser) void profile.load()
     // The user may have changed the notification permission in the browser's settings.
     this.onClose(status.onForeground(() => void push.setUpPushNotifications()))

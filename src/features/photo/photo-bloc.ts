@@ -11,11 +11,11 @@ import { type PageReference, postedPhotos, pendingPhotos } from './pending-photo
 /** Purpose of the photo, such as an idea or a puzzle, and how to save the photo on the server. */
 interface PhotoPurpose<Saved> {
   /**
-   * Identifies the pending photo by user and subject. A getter, because the user id changes if a sign-in is
-   * completed meanwhile.
+   * Key of the pending photo, which contains the user id and the subject. A getter, because the user id
+   * changes if a pending sign-in completes while the page is open.
    */
   readonly key: string
-  /** If the app was closed before the photo was posted, it offers to open this page. */
+  /** Page that the app offers to open at its next start if it is closed before the photo is posted. */
   readonly page: PageReference
   readonly savedSound: SoundEffect
   /** Uploads the photo and sends the events about it. Throws if the upload fails. */

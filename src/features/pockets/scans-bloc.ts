@@ -17,7 +17,7 @@ declare module '../../core/services' {
 interface ScansSummaryState {
   /** Result of the latest load. After an error, the scans of an earlier load stay. */
   readonly status: Exclude<LoadStatus, 'loading'>
-  /** The highest number first, without pending transfers. */
+  /** The user's scans by descending number, without those in pending transfers. */
   readonly ownScans: readonly ScanSummary[]
   /** Scans in pending transfers, grouped by the id of the transfer. */
   readonly exportGroups: Readonly<Record<string, readonly ScanSummary[]>>
@@ -99,7 +99,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     try {
       await deletePomScan(api, scanId)
     } catch (error) {
-      // The server may have deleted the scan although its responses were lost.
+      // Reloads the scans, because the server may have deleted this one before the connection was lost.
       if (!isServerReached(error)) events.send('PartsChanged', {})
       // The user may have deleted the scan on another phone already.
       if (loadStatusOf(error) !== 'gone') throw error
@@ -129,14 +129,15 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
       scanCount: scans.length,
       ownPartCount: countParts(ownScans),
       ownVerifiedPartCount: ownScans.reduce((sum, { verifiedParts }) => sum + verifiedParts, 0),
-      // Skips the highest possible number, which a received pocket may have: the next one would be invalid.
+      // A received pocket may have the highest possible number. It is skipped, because the number after it
+      // would be invalid.
       nextScanNumber: (ownScans.find(({ scanNumber }) => scanNumber < maxScanNumber)?.scanNumber ?? 0) + 1,
     }
   }
 
   /**
-   * The server may send a new address for the same picture. Visible pictures keep theirs, so that they don't
-   * load again.
+   * Keeps the URLs of pictures that are already displayed. The server may send new URLs for the same
+   * pictures, which would make them load again.
    */
   #withPreviousImageUrls(scan: ScanSummary): ScanSummary {
     const previous = this.state.ownScans.find(({ id }) => id === scan.id)

@@ -96,7 +96,8 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
 
   #goTo(step: FirstRunStep): void {
     this.services.preferences.set(stepPreference, step)
-    // `isFirstGameEnabled` belongs to an experiment, whose settings may arrive only during the first step.
+    // `isFirstGameEnabled` is read again, because the experiment that sets it may have loaded only during the
+    // first step.
     this.emit(step === 2 ? { step, asksForMode: this.services.remoteConfig.isFirstGameEnabled } : { step })
     this.#logStep()
   }

@@ -78,7 +78,7 @@ export function PocketsIntroPage() {
           {t('Skip')}
         </TextButton>
       </header>
-      {/* Hidden on the title page, where the video is already loading. */}
+      {/* On the title page, the video is hidden but already loading. */}
       <div className={styles.videoStep} hidden={!step}>
         <video ref={video} muted playsInline preload="auto" aria-hidden>
           <source src={videoWebm} type="video/webm" />

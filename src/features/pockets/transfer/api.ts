@@ -12,7 +12,7 @@ import {
 export interface OfferedScans {
   readonly scanCount: number
   readonly partCount: number
-  /** One address per scan; empty for a scan without a picture. */
+  /** One URL per scan; empty for a scan without a picture. */
   readonly imageUrls: readonly string[]
 }
 

@@ -40,7 +40,7 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
     try {
       await acceptScansImport(api, this.exportId)
     } catch (error) {
-      // The server may have moved the scans although its responses were lost.
+      // Reloads the scans, because the server may have moved them before the connection was lost.
       if (!isServerReached(error)) events.send('PartsChanged', {})
       throw error
     }
