@@ -4,7 +4,7 @@ import { App, expect, test } from './app'
 /** Returns an address that is new to the server in every run. */
 const uniqueEmail = () => `${crypto.randomUUID()}@example.org`
 
-/** Opens the sign-in page of the provider, starting on the user's profile. */
+/** Opens the provider's sign-in page from the user's profile. */
 async function chooseProvider({ page, visiblePage }: App, provider = 'Google'): Promise<void> {
   await visiblePage.getByTestId('userProfileSignInButton').tap()
   const sheet = page.getByTestId('signInSheet')
@@ -12,7 +12,7 @@ async function chooseProvider({ page, visiblePage }: App, provider = 'Google'): 
   await sheet.getByRole('button', { name: `Sign in with ${provider}` }).tap()
 }
 
-/** Signs in through the provider's popup window, starting on the user's profile. */
+/** Signs in from the user's profile, through the provider's popup window. */
 async function signIn(app: App, email: string, provider?: string): Promise<void> {
   const popup = app.page.waitForEvent('popup')
   await chooseProvider(app, provider)
@@ -25,7 +25,7 @@ async function giveConsent(consentPage: Page, email: string): Promise<void> {
   await consentPage.getByRole('button', { name: 'Agree and continue' }).tap()
 }
 
-/** Signs the user out, starting on their profile. */
+/** Signs the user out from their profile. */
 async function signOut(app: App): Promise<void> {
   await app.visiblePage.getByTestId('myProfileSettingsButton').tap()
   await app.visiblePage.getByTestId('settingsAccountButton').tap()
@@ -57,7 +57,7 @@ test('signing in brings a user’s bricks, photos and name to another device', a
   const name = `frida_${Date.now() % 1e6}`
   await nameField.fill(`${name}! `)
   await expect(nameField).toHaveValue(name)
-  // The name is saved while the user types it.
+  // The app saves the name while the user types it. Meanwhile, the button is busy.
   const nextButton = sheet.getByRole('button', { name: 'Next' })
   await expect(nextButton).not.toHaveAttribute('aria-busy')
   await nextButton.tap()
@@ -85,7 +85,7 @@ test('signing out keeps everything in the account; deleting the account removes 
     await device.selectTab('Profile')
     await signIn(device, email)
     const laterButton = device.page.getByTestId('completeProfileSheet').getByRole('button', { name: 'Later' })
-    // Hashing the password keeps a core busy, and then all the user's data has to load.
+    // Signing in can take long: the server hashes the password, then the app loads all the user's data.
     await laterButton.tap({ timeout: 60_000 })
   }
   const name = await usernameOf(app).innerText()

@@ -36,7 +36,7 @@ export const tipKeys = [
   'pomScanEditClassificationStepHintAutoShownKey',
 ]
 
-/** Preference keys of the lessons in the puzzles. */
+/** Preference keys that mark the lessons about puzzles as seen. */
 export const lessonKeys = ['first', 'second', 'fourth', 'seventh'].map((lesson) => `${lesson}ScreenShownKey`)
 
 /** Drives the app in a test, in terms of what the user does and sees. */
@@ -56,7 +56,7 @@ export class App {
     page.on('requestfailed', removeRequest)
   }
 
-  /** Opens the app at `address`, without the first run, and waits for its first page. */
+  /** Opens `address` for a user who has finished the first run, and waits until the app has started. */
   async open(address = '/'): Promise<void> {
     await this.#skipOnboarding()
     await this.openAsNewUser(address)
@@ -249,9 +249,8 @@ export class App {
   }
 
   /**
-   * Presses the phone's Back. Like a real one, and unlike `page.goBack()`, it skips history entries that were
-   * added without a tap. It is sent as the back button of a mouse, whose release alone doesn't count as a
-   * tap.
+   * Presses the phone's Back. Unlike `page.goBack()`, it skips history entries that were added without a tap.
+   * Only the release of a mouse's back button is sent, because pressing it would count as a tap.
    */
   async pressBack(): Promise<void> {
     // Waits until the previous tap has taken effect. No user is quicker than this.

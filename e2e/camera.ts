@@ -28,7 +28,7 @@ export function cameraOver(sample: Sample) {
   return fakeCamera(videoPath)
 }
 
-/** Sets what the camera sees from the next time that it is opened. `photo`: a JPEG. */
+/** Sets what the camera sees the next time it is opened. `photo`: a JPEG. */
 export function writeCameraVideo(photo: Buffer, videoPath: string): void {
   writeFileSync(videoPath, Buffer.concat([photo, photo]))
 }

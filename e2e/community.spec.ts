@@ -221,8 +221,8 @@ test('a phone is notified once of a follower and of a like, whether the app is v
     Boolean(response.request().postData()?.includes('UpdateRegistrationToken')),
   )
   await app.open()
-  // The app can subscribe to push only once its service worker is active. If that was too late for the first
-  // registration, a reload repeats it.
+  // The app can subscribe to push only once its service worker is active. If the app registered the phone too
+  // early, a reload makes it try again.
   await page.evaluate(() => navigator.serviceWorker.ready)
   const registrationBody = (await registrationResponse).request().postData()!
   if (!registrationBody.includes('endpoint')) await app.reload()

@@ -54,7 +54,7 @@ test('sheets, menus and dialogs return a result, and give the focus back', async
   await expect(dialog).toHaveCount(0)
   await expect(result).toHaveText('→ false')
 
-  // Back closes only what is open above the page.
+  // Back closes only the dialog, not the page below it.
   await page.getByRole('button', { name: 'Dialog', exact: true }).tap()
   await expect(dialog).toBeVisible()
   await app.pressBack()
@@ -67,7 +67,7 @@ test('sheets, menus and dialogs return a result, and give the focus back', async
   await expect(dialog).toBeVisible()
   await page.keyboard.press('Escape')
 
-  // The second tap must not press the button that the first tap has uncovered either.
+  // The first tap closes the sheet. The second tap must not press the button that was below the sheet.
   const { x, y } = (await opener.boundingBox())!
   await opener.press('Enter')
   await expect(page.getByRole('dialog', { name: 'Size' })).toBeVisible()

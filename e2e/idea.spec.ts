@@ -20,7 +20,7 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
 
   await expect(app.visiblePage.getByRole('tab', { name: 'In play' })).toBeVisible()
   await app.visiblePage.getByRole('button', { name: 'Quick Play' }).tap()
-  // Playwright would scroll to a row that is still unfolding, and scrolling closes the list.
+  // Waits until the list has unfolded. Otherwise Playwright would scroll, which closes the list.
   const sets = app.visiblePage.getByRole('button', { name: 'My sets' })
   await expect(sets).toBeInViewport({ ratio: 0.99 })
   await sets.tap()
@@ -36,7 +36,7 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
   await expect(page.getByText('Link copied')).toBeVisible()
   const link = await page.evaluate(() => navigator.clipboard.readText())
 
-  // The choice of other parts applies only to the idea's own page.
+  // Choosing the user's sets on the idea's page doesn't affect the list of ideas: it still uses the pile.
   await app.pressBack()
   await expect(card).toContainText(name)
   await expect(card).toContainText('Saved')

@@ -20,7 +20,7 @@ test('a pile leads to ideas, and Back from an idea to the same scroll position',
   await app.button('Animals').tap()
   await expect(cards(app).filter({ hasText: 'Slow Freighter' })).toHaveCount(0)
 
-  // The list shows only animals by now. Any idea further down will do.
+  // Chooses an idea that is not at the top, so that the list has to scroll to it.
   const name = await cards(app).nth(3).locator('span').first().innerText()
   const idea = cards(app).filter({ hasText: name })
   await expect(idea).toBeVisible()
@@ -76,7 +76,7 @@ test('in another language, ideas have other names and are found by them', async 
   await page.getByRole('button', { name: 'Deutsch' }).tap()
 
   for (let page = 0; page < 2; page++) await app.pressBack()
-  // The results of the earlier search are shown in the new language already.
+  // The search is still open, and now shows its results in the new language.
   await app.tabBar.getByRole('button', { name: 'Ideen' }).tap()
   await expect(app.button('Die Ente hatte Hunger')).toBeVisible()
   await expect(app.button('Nobody Fed the Duck')).toHaveCount(0)

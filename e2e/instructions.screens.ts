@@ -72,7 +72,10 @@ async function startBuilding(app: App, translate: Translate): Promise<void> {
 const partCells = (app: App) => app.visiblePage.getByTestId('stavlinPartCell')
 const title = (app: App) => app.visiblePage.getByRole('heading', { level: 1 })
 
-/** Only the instructions request up to 999 pages. The page of the idea requests a single one. */
+/**
+ * Mocks the request that loads the instructions. To count their pages, the idea's screen sends the same
+ * request with `first: 1`, which isn't mocked.
+ */
 async function mockPages(page: Page, handler: (route: Route) => unknown): Promise<void> {
   await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('"first":999') ? handler(route) : route.fallback(),

@@ -46,8 +46,8 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await part.tap()
   await expect(part).toHaveAttribute('aria-pressed', 'true')
   await expect(app.visiblePage.getByRole('img', { name: 'Photo of your parts' }).first()).toBeInViewport()
-  // On an enlarged photo, the frames around the parts are finer. The next page shows the photo at its normal
-  // size.
+  // Enlarging the photo raises the resolution of the frames around its parts. The next page shows the photo
+  // at its normal size again.
   const frames = app.visiblePage.locator('[data-page]:not([inert]) canvas')
   const resolution = () => frames.evaluate((canvas: HTMLCanvasElement) => canvas.width)
   const normalResolution = await resolution()
@@ -66,12 +66,12 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await app.heading('Page 1/9').tap()
   await app.button('Page 6').tap()
   await expect(app.heading('Page 6/9')).toBeVisible()
-  // Waits until this prompt has slid in, because it moves the Back button down.
+  // Waits until the prompt to take a photo has slid in, because it moves the Back button down.
   await app.visiblePage.getByText('Done? Take a photo of it!').tap({ trial: true })
 
   await page.evaluate(() => navigator.serviceWorker.ready)
   await context.setOffline(true)
-  // The offline message moves the Back button too, both when it appears and when it disappears.
+  // Waits for the offline message, because it moves the Back button too.
   const offline = page.getByText('No Internet. Reconnecting…')
   await offline.tap({ trial: true })
   await app.button('Next page').tap()
@@ -97,7 +97,8 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await bricksAppear
   await expect(app.visiblePage.getByText('Ta-da!')).toBeVisible()
   await expect(app.button('Next page')).toBeDisabled()
-  // The arrow stays in place on this page without parts, so that a tap too many doesn't press something else.
+  // The last page shows no parts. Its button must stay in place all the same, so that one tap too many
+  // doesn't press something else.
   expect(await app.button('Next page').boundingBox()).toEqual(nextButtonBox)
 
   // The celebration isn't repeated when the user returns from taking the photo.
@@ -181,7 +182,8 @@ test('instructions that fail to load say so, and load by themselves once the net
   page,
 }) => {
   await app.open(van)
-  // Only the instructions request up to 999 pages. The page of the idea requests a single one.
+  // Only the request that loads the instructions fails. To count their pages, the idea's screen sends the
+  // same request with `first: 1`.
   await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('"first":999') ? route.abort() : route.continue(),
   )

@@ -7,7 +7,7 @@ export function printResult(label: string, value: number, unit: string, limit: s
 }
 
 export interface FrameTiming {
-  /** Time between two frames, in ascending order. */
+  /** Times from each frame to the next, the shortest first. */
   readonly frameTimesMs: readonly number[]
   /**
    * Longest time for which the page was busy. Only its own CPU time counts, not waiting for a busy machine.
@@ -84,7 +84,7 @@ export async function throttleNetwork(page: Page): Promise<void> {
   })
 }
 
-/** Flings the page upwards with a finger, and waits each time until it has slowed down. */
+/** Flings the page upwards `flingCount` times, and waits after each fling until the page has slowed down. */
 export async function scroll(page: Page, flingCount: number): Promise<void> {
   const devTools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>

@@ -49,7 +49,8 @@ export async function mockParts(page: Page, parts: MockedParts): Promise<void> {
           last_change: 1,
           scan_date: new Date(Date.now() - 2 * 86_400_000).toISOString(),
           is_demo: false,
-          // No pocket may have the same photo: the app would conclude that the pile has become that pocket.
+          // No pocket may have this photo. Otherwise the app would conclude that the pile was moved to that
+          // pocket.
           media: pictureOf('/made-up/04.jpg?scan'),
         },
         multiscan: {

@@ -67,6 +67,6 @@ async function fillPile(app: App, scanId: string, count: number): Promise<void> 
   await app.mockOperation(PomBBoxByScan.name, (route) =>
     route.fulfill({ json: { data: { scan_bboxes: manyParts } } }),
   )
-  // The server doesn't know the repeated parts, so changes to them get no response.
+  // The server doesn't know the repeated parts, so requests that change them stay pending.
   await app.mockOperation('PomUpdateParts', () => undefined)
 }

@@ -17,7 +17,7 @@ test('a user scans a new pocket and reviews it step by step', async ({ app, page
   await (await fileChooser).setFiles(photoPath('02'))
   await page.getByTestId('submitButton').tap({ timeout: 30_000 })
 
-  // The user adds a box for a brick that was missed.
+  // The user adds a box for a brick that the app has missed.
   await expect(app.heading('Bounding boxes')).toBeVisible()
   await page.getByTestId('pmScanEditBBoxAdd').tap()
   await app.tapButton('Confirm')
@@ -38,7 +38,7 @@ test('a user scans a new pocket and reviews it step by step', async ({ app, page
   const colours = page.getByTestId('pmScanEditChangeStepToColor')
   await colours.tap()
   await expect(app.heading('Colors')).toBeVisible()
-  // The phone may close the app at any time.
+  // Reloads the page in the middle of the review, because the phone may close the app at any time.
   await app.reload()
   await expect(app.heading('Colors')).toBeVisible()
   await app.visiblePage.getByRole('tab').first().tap()
@@ -59,7 +59,7 @@ test('Back leads from the last step of a review through the earlier ones to the 
   await app.tapButton('Next')
   await app.visiblePage.getByTestId('pmScanEditChangeStepToColor').tap()
   await expect(app.heading('Colors')).toBeVisible()
-  // The phone may close the app at any time.
+  // Reloads the page in the middle of the review, because the phone may close the app at any time.
   await app.reload()
   for (const step of ['Colors', 'Shapes', 'Bounding boxes']) {
     await expect(app.heading(step)).toBeVisible()
@@ -203,11 +203,11 @@ test('while building, parts are taken out of the pockets, and other parts can re
   await brick.tap()
   await expect(page.getByRole('dialog').getByText(/Picked 1 of/)).toBeVisible()
 
-  // Both parts are now removed from their pocket.
+  // The pocket now lists both parts as removed.
   await app.openPage('/scan', { scanId })
   await expectRemoved(app, 2)
 
-  // When the parts are back in their pocket, the next build starts from the beginning.
+  // The user puts both parts back into the pocket. The next build then starts from the beginning.
   const removed = app.visiblePage
     .getByTestId('recognition_scan_is_loaded')
     .and(page.locator('[aria-pressed=false]'))
@@ -252,7 +252,7 @@ test('Back leads from a category of the user’s parts or a search to the group,
   await page.unroute('**/graphql')
   await search.fill('2×4')
   await expect(count).toBeVisible()
-  // The search stays open below the page of the part that the user opens from it.
+  // The user opens a part from the results. Back then returns to the search.
   await app.visiblePage.getByRole('button', { name: /2×4/ }).first().tap()
   await expect(search).toHaveCount(0)
   await app.pressBack()

@@ -53,7 +53,7 @@ screens(
     await app.open()
     await app.seedPost()
     await openProfile(app)
-    // A small phone shows a ribbon instead of this card.
+    // Closes the profile's notice, unless the phone is small and shows a ribbon instead.
     const later = app.visiblePage.locator('section').getByRole('button').last()
     if (await later.isVisible()) await later.tap()
     await page.getByTestId('userProfileSignInButton').tap()

@@ -14,7 +14,7 @@ screens('puzzles', async ({ app, page, takeScreenshot, translate }) => {
   await app.visiblePage.getByRole('button', { name: translate('Help') }).tap()
   await takeScreenshot('puzzles-help')
 
-  // The tab with the puzzles stays selected.
+  // `seedPile` reloads the app, which then opens the puzzles again.
   await app.seedPile('04')
   await lessonButton.waitFor()
   await takeScreenshot('puzzles-lesson')

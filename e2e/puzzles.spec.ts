@@ -29,8 +29,7 @@ test('a user scans a pile, solves a puzzle with it, photographs the build and fi
   await page.getByTestId('pzlBuilderDoneButton').tap()
   for (let page = 0; page < 3; page++) await lessonButton.tap({ timeout: 20_000 })
   await expect(lessonButton).toHaveCount(0)
-  // The user looks at the bricks once more. Responses are delayed from now on, so that the last changes are
-  // still waiting to be sent when the page reloads.
+  // Delays all responses from now on, so that the last changes are still pending when the page reloads.
   await page.evaluate(async () => {
     await navigator.serviceWorker.ready
     const { fetch } = window

@@ -12,7 +12,7 @@ test('a user adds a set from a theme, and sees it and all its bricks in the work
   // after a quick swipe, and skips a page.
   await app.swipe('left', { distancePx: 300, holdMs: 100 })
   await app.tapButton('Add your sets')
-  // The app doesn't know a set with this number.
+  // The app doesn't know a set with this number, and suggests scanning its bricks into a pocket.
   await page.getByRole('searchbox').fill('75192')
   await expect(app.button('Craft pocket')).toBeVisible()
   await page.getByRole('searchbox').fill('')
@@ -27,7 +27,7 @@ test('a user adds a set from a theme, and sees it and all its bricks in the work
   await app.pressBack()
   await expect(app.visiblePage.getByRole('button', { name: 'Patient Maple' })).toContainText('100')
 
-  // Goes back past the theme and the search.
+  // The first Back leads from the theme to the search, the second to the workshop.
   for (let pages = 2; pages > 0; pages--) await app.pressBack()
   await expect(app.button('76 bricks in sets')).toBeVisible()
   await app.tapButton('My sets')

@@ -22,13 +22,13 @@ test('the first screen needs little JavaScript', async ({ app, page }) => {
         response.url(),
         response.body().then(
           (script) => gzipSync(script, { level: 9 }).length,
-          // Scripts that are still loading when the test ends.
+          // The script was still loading when the test ended.
           () => 0,
         ),
       )
   })
   await app.open()
-  // Scripts that load later belong to other screens.
+  // Scripts requested after the first screen has appeared belong to other screens.
   const needed = await page.evaluate(() => {
     const { startTime } = performance.getEntriesByName('first screen')[0]!
     return performance
@@ -55,14 +55,14 @@ test('the first screen soon responds to taps', async ({ browser, baseURL }) => {
       const page = await context.newPage()
       await tapUntilResponse(page)
       times[firstKey]!.push(await measureTimeToInteractive(page, address))
-      // After the first start, the user has finished the first run.
+      // The next starts are those of a returning user, who doesn't see the first run again.
       await page.evaluate((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), onboardedKeys)
       let duration = 0
       // The fourth start is measured: browsers cache compiled code only after a script was loaded twice, from
       // the server or from the app's cache.
       for (let start = 2; start <= 4; start++) {
         await page.waitForTimeout(1500)
-        // Otherwise the app would restore the page that was open at the end of the last start.
+        // Otherwise the app would reopen the page that was visible before.
         await page.evaluate(() => history.replaceState(null, ''))
         duration = await measureTimeToInteractive(page, address)
       }

@@ -104,7 +104,7 @@ test('swiping right at the start of a row does not leave the page', async ({ app
   await app.open('/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
   await expect(app.heading('Beach Van')).toBeVisible()
   await app.swipe('right', { distancePx: 300 })
-  // If the swipe led back, the browser would need a moment for that.
+  // Waits long enough to notice if the swipe leads back after all.
   await page.waitForTimeout(500)
   await expect(app.heading('Beach Van')).toBeVisible()
 
@@ -147,8 +147,8 @@ test('a link opens its page, and Back leads from there to the tabs', async ({ ap
 test('a link to a page of the website opens it, including the query', async ({ app, page, context }) => {
   await app.open()
   const survey = /\/survey\?from=mail$/
-  // The survey opens in a new window. Without a tap before, the browser blocks that window, and the survey
-  // replaces the app.
+  // The survey opens in a new window. If the browser blocks the window, because the user hasn't tapped
+  // before, the survey replaces the app.
   const surveyOpens = Promise.any([
     context.waitForEvent('page').then((newPage) => newPage.waitForURL(survey)),
     page.waitForURL(survey),
@@ -261,7 +261,8 @@ test('the second of two quick taps does not press a button that the first one ha
   await app.swipe('left')
   await expect(app.heading(/^Page 2/)).toBeVisible()
 
-  // On a page with several steps, the next step appears without an animation.
+  // The review of a pocket shows its next step without an animation. There, too, the second tap must not
+  // press a new button.
   const scanId = await app.seedPocket('01')
   await app.openPage('/scanEdit', { scanId })
   await expect(app.heading('Bounding boxes')).toBeVisible()

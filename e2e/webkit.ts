@@ -118,7 +118,8 @@ export const test = base.extend<{ phone: Phone }>({
         LIBGL_ALWAYS_SOFTWARE: '1',
         // Otherwise the page hangs when the camera closes.
         WEBKIT_GST_DISABLE_GL_SINK: '1',
-        // The sandbox works neither for root nor in a container. Only our own pages are opened.
+        // WebKit's sandbox doesn't work for root or in a container. The tests don't need it, because they
+        // open only our own pages.
         WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
       },
     })
