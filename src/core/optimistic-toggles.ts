@@ -46,7 +46,7 @@ export function toggleMutation<Data, Variables>(
  * instance, so a tap shows everywhere immediately, and is reverted everywhere if it can't be saved.
  */
 export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
-  /** Value on the server after the pending taps, by object id. */
+  /** Resolves with the server's value after all pending taps on an object, by object id. */
   readonly #pending = new Map<string, Promise<boolean>>()
   /** Number of finished taps. Lets `trackRequest` detect taps that finish while a request is pending. */
   #tapCount = 0
@@ -61,7 +61,10 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
     super({ values: {} })
   }
 
-  /** `fallback`: value in the response that contained the object. Views use `useOptimisticToggle` instead. */
+  /**
+   * `fallback`: the value that the server sent with the object, used until the user changes it. Views use
+   * `useOptimisticToggle` instead of this method.
+   */
   isOn(id: string, fallback: boolean): boolean {
     return this.state.values[id] ?? fallback
   }

@@ -15,11 +15,11 @@ export interface PhotoCameraState {
   /** Why the camera or the photo failed. `photo`: the chosen file can't be read. */
   readonly problem: CameraProblem | 'photo' | null
   /**
-   * Drawn by the component `CameraPreview`, even before it is ready. The preview freezes when the photo is
+   * Rendered by `CameraPreview`, even before the camera is ready. The preview freezes when the photo is
    * taken, until `still` replaces it.
    */
   readonly camera: Camera | null
-  /** The photo that was taken or chosen, already cropped. This class closes it: only draw it. */
+  /** The photo that was taken or chosen, already cropped. Views must not close it: this class does. */
   readonly still: ImageBitmap | null
 }
 
@@ -67,7 +67,10 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
     }
   }
 
-  /** Returns null if the camera is not ready, if another step was started meanwhile, or on failure. */
+  /**
+   * Takes a photo. Returns null on failure, if the camera isn't ready, or if the user has chosen another
+   * photo or restarted the camera meanwhile.
+   */
   protected async capture(): Promise<Blob | null> {
     const { camera, status } = this.state
     if (status !== 'ready' || !camera) return null
@@ -103,7 +106,8 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
     this.#isVisible = isVisible
     const { status, problem } = this.state
     const isOpen = status === 'initializing' || status === 'ready'
-    // The user may have allowed the camera meanwhile, or closed the app that was using it.
+    // While the page was hidden, the user may have allowed the camera, or closed another app that was using
+    // it.
     if (isOpen || (isVisible && problem && problem !== 'photo')) void this.cameraStartRequested()
   }
 

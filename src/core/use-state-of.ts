@@ -17,7 +17,10 @@ export function useStateOf<State extends object, Part = State>(
   })
 }
 
-/** Whether an object is liked, followed or saved. `fallback`: value in the response with the object. */
+/**
+ * Whether an object is liked, followed or saved. `fallback`: the value that the server sent with the object,
+ * used until the user changes it.
+ */
 export function useOptimisticToggle(toggles: OptimisticToggles, id: string, fallback: boolean): boolean {
   return useStateOf(toggles, ({ values }) => values[id] ?? fallback)
 }

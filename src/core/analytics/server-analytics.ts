@@ -19,7 +19,7 @@ export class ServerAnalytics implements AnalyticsBackend {
 
   constructor(
     private readonly rest: Pick<AuthenticatedRestClient, 'request'>,
-    /** For the last events: its requests continue when the page is closed. */
+    /** Sends the last events when the page is closed, because its requests continue after that. */
     keepaliveRest: Pick<AuthenticatedRestClient, 'request'>,
   ) {
     addEventListener('pagehide', () => this.#send(keepaliveRest))
@@ -39,7 +39,7 @@ export class ServerAnalytics implements AnalyticsBackend {
     this.#send()
   }
 
-  /** The server recognises a signed-in user by their token. */
+  /** Does nothing if `id` is given: the server recognises signed-in users by their token. */
   setUser(id?: string): void {
     if (id) return
     this.#send()

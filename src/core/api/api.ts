@@ -28,7 +28,10 @@ export interface RequestOptions<Data = unknown> {
  */
 export type OnStale = (reconnected: Promise<void>) => void
 
-/** Stands for `options.photo` in the variables. It is sent as a file: Base64 would be a third larger. */
+/**
+ * Stands for `options.photo` in the variables. The photo itself is sent as a file, because Base64 would be a
+ * third larger.
+ */
 export const photoPlaceholder = 'file:photo'
 
 /** Sends a GraphQL operation and returns its data. Every failure is thrown as an `ApiError`. */

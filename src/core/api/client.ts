@@ -21,7 +21,10 @@ const retryDelayMs = 400
 
 /** The GraphQL client. Adds the user's token, the language and the app's version to every request. */
 export class ApiClient implements Api {
-  /** Called after each request; after a failed one with the error and the time when the request was sent. */
+  /**
+   * Called after each request. If the request has failed, `error` is given, and `sentAt` is the time when it
+   * was sent.
+   */
   onRequestEnded: (error?: ApiError, sentAt?: number) => void = () => {}
   /** Called before each request. The returned function gets the server's response, never a cached one. */
   onRequestStarted: () => (data: unknown) => void = () => () => {}
@@ -54,7 +57,7 @@ export class ApiClient implements Api {
     return this.#staleFallback.request(request, onStale, send)
   }
 
-  /** Whether the phone still belongs to the user `uid`, who may have changed while a request was pending. */
+  /** Whether `uid` is still the current user, who may have changed while a request was pending. */
   #isCurrentUser(uid: string | undefined): uid is string {
     return uid !== undefined && uid === this.session.uid
   }

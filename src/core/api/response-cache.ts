@@ -5,7 +5,7 @@ const cacheName = 'answers'
 /** Maximum number of cached responses. Each takes a few dozen kilobytes. */
 const maxEntries = 300
 
-/** Version of the user's bricks by source: pile, pockets, sets. Every change increases it. */
+/** Version of the user's bricks by source: pile, pockets, sets. It increases with every change there. */
 export type PartsVersions = Readonly<Record<string, number>>
 
 /** A query, with everything that decides whether its cached response is valid. */
@@ -22,7 +22,10 @@ export interface CacheableRequest extends Pick<Operation<never, never>, 'name' |
 /** The changed fields of an object, named as in responses. */
 export interface EntityPatch {
   readonly id: string
-  /** Removes the object from cached lists. A hidden user's posts go too, and so does their name on ideas. */
+  /**
+   * Removes the object from cached lists. If it is a user, their posts are removed too, and their name
+   * disappears from ideas.
+   */
   readonly is_hidden?: true
   readonly [field: string]: unknown
 }
@@ -145,7 +148,8 @@ export class ResponseCache {
     const { things } = this.#recentChangesOf(uid)
     const newerChanges = new Map(Object.entries(things).filter(([, { at }]) => at >= askedAt))
     if (!newerChanges.size) return data
-    // Inner objects come first, so the items of a list already have their changes when it is filtered.
+    // `JSON.parse` starts with the inner objects, so the items of a list already have their changes when the
+    // list is filtered.
     return JSON.parse(JSON.stringify(data), (key, value: Entity | null) => {
       if (Array.isArray(value)) return value.filter((item: Entity | null) => !isHidden(item?.node ?? item))
       const change = newerChanges.get(value?.id ?? '')
@@ -155,7 +159,9 @@ export class ResponseCache {
   }
 }
 
-/** Deletes other users' responses, and this user's oldest: `keys()` sorts them by their last `put`. */
+/**
+ * Deletes other users' responses, and the oldest of this user. `keys()` returns the oldest responses first.
+ */
 async function evictOldResponses(cache: Cache, uid: string): Promise<void> {
   const requests = await cache.keys()
   const ofUser = requests.filter(({ url }) => new URL(url).pathname.startsWith(pathPrefixOf(uid)))

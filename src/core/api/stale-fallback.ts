@@ -15,7 +15,10 @@ interface LateResponse {
   readonly mutationCount: number
 }
 
-/** Time until a cached response is returned instead; shorter if the server has been slow before. */
+/**
+ * How long to wait for the server before returning a cached response; shorter if the server has been slow
+ * before.
+ */
 const fallbackDelayMs = { usual: 3000, whenSlow: 500 }
 
 /** Returns the server's response, or a cached one if the server is unreachable or slow. */
@@ -25,7 +28,10 @@ export class StaleFallback {
   #isSlow = false
   /** Called when the server is reachable again. */
   readonly #reconnectListeners = new Set<() => void>()
-  /** Late responses, by cache key. Each stays just long enough for its caller to repeat the request. */
+  /**
+   * Responses that arrived after a cached one was returned, by cache key. Each is kept just long enough for
+   * the caller to repeat the request.
+   */
   readonly #lateResponses = new Map<string, LateResponse>()
   #mutationCount = 0
 
@@ -70,7 +76,10 @@ export class StaleFallback {
     this.#reconnectListeners.clear()
   }
 
-  /** Called before and after each mutation, because the responses to pending requests may lack its change. */
+  /**
+   * Prevents `request` from returning a late response that lacks the change of a mutation. Called before and
+   * after each mutation.
+   */
   invalidatePending(): void {
     this.#mutationCount++
   }

@@ -46,7 +46,7 @@ export interface IdeaSummary extends IdeaItem {
 
 export interface IdeaSet {
   readonly number: string
-  /** How many copies the user owns. */
+  /** How many copies of the set the user owns. */
   readonly userCount: number
 }
 
@@ -86,7 +86,7 @@ export function toIdeaSummary(
     tags: (buildable.tags ?? []).flatMap((tag) => tag?.content ?? []),
     hasPartMarkup: buildable.has_part_markup ?? false,
     parent: parent && toIdeaItem(parent, { kind: 'legoSet' }),
-    // A set may be among its own models.
+    // The server may list a set among its own models.
     children: children.flatMap((child) => (child && child.id !== buildable.id ? toIdeaItem(child) : [])),
     set: isSet
       ? {

@@ -22,7 +22,7 @@ export function shapeOf(part: CatalogPart): PartShape {
   }
 }
 
-/** Shape of a piece that the user can't identify either. */
+/** Shape of a piece that neither the recognition nor the user could identify. */
 export const unknownShape: PartShape = {
   partNum: 'Unknown',
   partName: '',

@@ -35,7 +35,7 @@ export interface PuzzleItem {
   /** The user's photo of the solution; empty until the puzzle is solved. */
   readonly solutionImageUrl: string
   readonly isViewed: boolean
-  /** Pictures of the puzzle's card in the deck; empty if the puzzle comes from elsewhere. */
+  /** Pictures on the back of the puzzle's card; empty unless the puzzle was loaded as part of a deck. */
   readonly back: PuzzleBack
 }
 

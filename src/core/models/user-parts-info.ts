@@ -7,7 +7,7 @@ export type UserPartsInfo = Readonly<Record<ScanMode, PartsSource>> & {
   readonly scanDate: Date | null
   /** Whether the pile for quick play is the demo pile. */
   readonly isDemo: boolean
-  /** Number of pieces in pockets that the user has checked. */
+  /** How many of the pieces in pockets the user has checked. */
   readonly verifiedBrickCount: number
 }
 

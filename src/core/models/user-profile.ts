@@ -5,10 +5,7 @@ export interface UserProfile {
   readonly username: string
   readonly countryCode: string
   readonly isCurrentUser: boolean
-  /**
-   * Whether the user still has a generated username. Always false for anonymous users who have saved
-   * something.
-   */
+  /** Whether the user still has a generated username and, if they are anonymous, has saved nothing. */
   readonly isDefaultUser: boolean
   readonly isAnonymous: boolean
   readonly isBlocked: boolean

@@ -21,7 +21,10 @@ export class BackHandlers {
     return this.#handlers.filter((handler) => handler.page === page).length
   }
 
-  /** Returns the function that unregisters the handler. Call it whenever Back has nothing more to do here. */
+  /**
+   * Returns the function that unregisters the handler. Call it as soon as the overlay or search has closed,
+   * even if the user didn't use Back.
+   */
   register(back: () => void, page?: object): () => void {
     const handler = { back, page }
     this.#handlers.push(handler)
@@ -29,7 +32,10 @@ export class BackHandlers {
     return () => this.#remove(handler)
   }
 
-  /** Runs the newest handler. Unregisters it first, because an overlay may take a while to disappear. */
+  /**
+   * Runs the newest handler. Unregisters it first, so that `overlayCount` doesn't include an overlay that is
+   * still disappearing.
+   */
   handleNewest(page?: object): void {
     const newest = this.#handlers.findLast((handler) => handler.page === page)
     if (!newest) return

@@ -14,7 +14,10 @@ interface HistoryEntry {
   readonly step: number
   /** Snapshot of the open pages. */
   readonly place: unknown
-  /** `step` of the last lower entry on which the user has tapped. Firefox's Back skips those in between. */
+  /**
+   * `step` of the nearest entry below this one on which the user has tapped. Firefox's Back skips all entries
+   * between the two.
+   */
   readonly below?: number
 }
 
@@ -34,13 +37,13 @@ const userActivationEvents = ['pointerup', 'click', 'keydown']
  * therefore only added after a tap: Back uses them up, and the next tap adds the missing ones.
  */
 export class BrowserHistory {
-  /** `step` of the current entry. */
+  /** Number of the app's history entries below the current one. */
   #depth = 0
-  /** Where our own call of `history.go` will arrive; null if none is pending. */
+  /** Value of `#depth` after our pending call of `history.go`; null if none is pending. */
   #pendingDepth: number | null = null
   #hasUserActivation = false
   #lastActivatedDepth = 0
-  /** `below` of the current entry. */
+  /** `below` of the current `HistoryEntry`. */
   #lowerActivatedDepth = 0
   #isSyncScheduled = false
   #isRestoring = false
@@ -69,14 +72,17 @@ export class BrowserHistory {
     return Boolean(entry)
   }
 
-  /** Ignores the browser from now on, as after a reload. Only tests need this. */
+  /** Stops listening to the browser. Only tests call this, to simulate a reload. */
   stop(): void {
     this.window.removeEventListener('popstate', this.#onPopState)
     for (const type of userActivationEvents)
       this.window.removeEventListener(type, this.#onUserActivation, true)
   }
 
-  /** Changes made at the same time, such as closing a page and opening another, are applied together. */
+  /**
+   * Updates the browser's history once for all changes that are made at the same time, such as closing a page
+   * and opening another.
+   */
   readonly scheduleSync = (): void => {
     if (this.#isSyncScheduled) return
     this.#isSyncScheduled = true
@@ -103,15 +109,17 @@ export class BrowserHistory {
     this.#pendingDepth = null
     this.#depth = newDepth
     const hasSkippedEntries = newDepth < expectedDepth - 1 && newDepth === this.#lowerActivatedDepth
-    // Since this entry was stored, the user may have gone back and tapped on a lower one.
+    // `entry.below` may be outdated: since the entry was stored, the user may have gone back and tapped on a
+    // lower entry.
     this.#lowerActivatedDepth = Math.max(
       entry?.below ?? 0,
       this.#lastActivatedDepth < newDepth ? this.#lastActivatedDepth : 0,
     )
-    // Soon after a reload, Chromium goes back too far. No page closes then: `#sync` adds the missing entries.
+    // Soon after a reload, `history.go` takes Chromium back too far. The pages stay open, and `#sync` adds
+    // the missing entries.
     if (isOwnNavigation && newDepth < expectedDepth) return this.scheduleSync()
-    // After a skip, the missing entries can be added without a tap: Firefox won't skip the current entry,
-    // because the user has tapped on it before.
+    // If Firefox has skipped entries, they can be added again without another tap. The user has already
+    // tapped on the current entry, so Firefox won't skip it.
     if (newDepth !== expectedDepth) this.#hasUserActivation = hasSkippedEntries
     if (entry && newDepth > expectedDepth) this.app.restore(entry.place)
     if (hasSkippedEntries) this.app.back()

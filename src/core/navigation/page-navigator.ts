@@ -168,7 +168,8 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     const { tab, pages } = snapshot as TabStacks<PageDescriptor>
     if (!tabs.includes(tab)) return
     let stacks: PageStacks = { ...this.state, tab }
-    // A reload restores all tabs; Forward only the snapshot's tab and the first one, to which Back leads.
+    // A reload restores all tabs. Forward restores only the snapshot's tab and the first tab, to which Back
+    // leads.
     for (const restoredTab of this.#started ? [tabs[0], tab] : tabs) {
       const openPages = this.state.pages[restoredTab]
       const pageOf = (descriptor: PageDescriptor) =>

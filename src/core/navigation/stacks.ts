@@ -18,7 +18,10 @@ export function currentPage<Page>({ tab, pages }: TabStacks<Page>): Page {
   return pages[tab].at(-1)!
 }
 
-/** How often Back can be pressed until it leaves the app. `handlerCountOf`: back handlers of a page. */
+/**
+ * Returns how often Back can be pressed until it leaves the app. `handlerCountOf`: returns the number of a
+ * page's back handlers.
+ */
 export function backStackDepthOf<Page>(
   { tab, pages }: TabStacks<Page>,
   handlerCountOf: (page: Page) => number,

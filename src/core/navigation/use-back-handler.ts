@@ -5,8 +5,9 @@ import { backHandlers } from './back-handlers'
 export const PageContext = createContext<object | undefined>(undefined)
 
 /**
- * Lets Back call `back` instead of closing the page. `key`: what Back leaves, such as the page's current
- * step; false if nothing. `count`: how often Back can be pressed until it closes the page.
+ * Lets Back call `back` instead of closing the page. `key`: identifies what Back leaves, such as the current
+ * step; false while Back should close the page. `count`: how often Back can be pressed until it closes the
+ * page.
  */
 export function useBackHandler(key: string | number | boolean, back: () => void, count = 1): void {
   const page = use(PageContext)

@@ -20,7 +20,7 @@ function startApp(stored = new Map<string, string>()) {
   const server = { user: 'ann', deletesAccounts: true, beforeResponse: async () => {} }
   /** User properties that analytics has stored. */
   const analyticsProperties: Record<string, unknown> = {}
-  /** The signed-in account at each time when analytics sent its events. */
+  /** Accounts that were signed in when analytics sent its events. */
   const flushedAccounts: string[] = []
   const events = new AppEventBus()
   const sentEvents: (keyof AppEvents)[] = []

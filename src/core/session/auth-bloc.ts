@@ -19,10 +19,7 @@ declare module '../events' {
     ProfilesMerged: { from: string; to: string }
     /** Two phones of the user each had a pile for quick play. This pocket now contains one of them. */
     PileMovedToPocket: { pocket: number }
-    /**
-     * The server has its earlier data back, so the user that this phone had then has replaced the current
-     * one.
-     */
+    /** This phone has returned to an earlier user, because the server has that user's data again. */
     PreviousUserRestored: object
     /** A user has signed in, signed out or deleted the account. `UserChanged` follows. */
     AccountChanged: { signedOut: boolean }
@@ -156,13 +153,16 @@ export class AuthBloc extends StateHolder<AuthState> {
     if (isPreviousUser) this.services.events.send('PreviousUserRestored', {})
   }
 
-  /** Called in all windows of the app, but the server accepts each result only once. */
+  /**
+   * Called in all windows of the app. The server accepts each result only once, so the window that has opened
+   * the sign-in goes first.
+   */
   async #onSignInResult(): Promise<void> {
     if (!this.#hasOpenedSignIn) {
       await wait(otherWindowDelayMs)
       return this.#loadUserAndFinishSignIn()
     }
-    // The present attempt has already read the previous result.
+    // A pending attempt has read an older result, so it must end before the new one is processed.
     await this.#signInInProgress
     await this.#finishSignIn()
   }
@@ -203,7 +203,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     }
   }
 
-  /** Merges the current user's data into the signed-in user's, and then switches to them. */
+  /** Merges the current user's data into the signed-in user's, and then switches to the signed-in user. */
   async #mergeProfiles(): Promise<void> {
     const { api, session, preferences, events, analytics } = this.services
     const { userId: from } = this.state
@@ -251,8 +251,8 @@ export class AuthBloc extends StateHolder<AuthState> {
     try {
       await beforeSignOut()
       const { uid = '' } = session
-      // Stored first, because `switchToAnonymous` may fail after the account was deleted. The next request
-      // then creates a new user, and `#reportSignOut` still has to run.
+      // The account id is stored first, because `switchToAnonymous` may fail after the account was deleted.
+      // The next request then creates a new user, and `#reportSignOut` still has to run.
       this.#signedOutUid = uid
       preferences.set(signedOutUidPreference, uid)
       await session.switchToAnonymous()

@@ -15,7 +15,7 @@ const sessionSchema = v.object({
   /** The sign-in provider; undefined for anonymous users. */
   provider: v.optional(v.picklist(signInProviders)),
   email: v.optional(v.string()),
-  /** Ids that this phone's user had on servers with other data. */
+  /** Ids of the accounts that this phone had before the server was started with other data. */
   earlier: v.optional(v.array(v.string())),
 })
 type StoredSession = v.InferOutput<typeof sessionSchema>
@@ -44,14 +44,18 @@ const sessionResponseSchema = v.object({
 /** Tokens are refreshed a little before they expire, so that they are still valid on arrival. */
 const expiryMarginMs = 30_000
 const timeoutMs = 10_000
-/** The server accepts each code only once: after a timeout, the user has to sign in again. */
+/**
+ * Longer than `timeoutMs`, because the server accepts each sign-in code only once: after a timeout, the user
+ * has to sign in again.
+ */
 const signInTimeoutMs = 60_000
 /** Error codes of the server for an invalid token. */
 export const tokenErrorCodes = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
 
 /**
- * The user's session on the server. The first request creates an anonymous user. If the server was started
- * with other data, it creates another user; once it has its earlier data back, the earlier user returns.
+ * The user's session on the server. The first request creates an anonymous user. A server that is started
+ * with other data doesn't know this user and creates a new one. Once it has the old data back, the old user
+ * returns.
  */
 export class Session {
   /**
@@ -61,7 +65,10 @@ export class Session {
   onUserReplaced: (isPreviousUser: boolean) => void = () => {}
 
   #refreshInFlight: Promise<StoredSession> | undefined
-  /** Only used if the browser stores nothing. Otherwise another window may have stored a newer session. */
+  /**
+   * The session if the browser can't store it. Otherwise null, because another window may store a newer
+   * session.
+   */
   #unstoredSession: StoredSession | null = null
 
   constructor(
@@ -110,8 +117,8 @@ export class Session {
     this.preferences.remove(pendingSessionPreference)
     await this.#refreshSettled()
     this.#saveSession(newSession)
-    // Deletes the old account, so that tokens left on this phone no longer work. The user stays, and can sign
-    // in again.
+    // Deletes the old account, so that tokens left on this phone no longer work. The server keeps the user's
+    // data for their next sign-in.
     if (oldToken) void this.#deleteAccountOf(oldToken).catch(() => {})
   }
 
@@ -183,8 +190,8 @@ export class Session {
     const newSession = await (stored
       ? this.#refresh(stored)
       : this.#requestSession('anonymous', { known: true }))
-    // While the request was pending, another window may have switched to another account. Refreshing the
-    // session of that account also sets its cookie again.
+    // While the request was pending, another window may have switched to another account. The response has
+    // replaced the cookie of that account; refreshing its session restores the cookie.
     const current = this.#stored
     if (current && current.uid !== stored?.uid) return this.#refreshOrCreate(current)
     if (!stored || stored.uid === newSession.uid) return this.#saveSession(newSession)

@@ -205,7 +205,7 @@ it('keeps the signed-in user when a pending token refresh ends later', async () 
       finishRefresh = () => resolve({ uid: 'a', token: 'guest-late', refresh_token: 'r', expires_in: hour })
     })
   app.server.mockOperation(MergeProfiles, () => {
-    // Meanwhile the server rejects the token of another request.
+    // While the users are being merged, the server rejects the token of another request.
     void app.session.withToken(
       async (token) => token,
       (token) => token === 'guest-token',

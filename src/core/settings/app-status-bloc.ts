@@ -37,7 +37,9 @@ interface AppStatusServices extends PickServices<'config' | 'events'> {
 }
 
 const pollIntervalMs = 180_000
-/** Delay before the check after a lost request. If both fail, the server counts as unreachable. */
+/**
+ * Delay between a lost request and the first check. If the check fails too, the server counts as unreachable.
+ */
 const firstRetryDelayMs = 500
 /** Maximum delay between further checks. The delay doubles after each of them. */
 const maxRetryDelayMs = 5_000
@@ -88,7 +90,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     } else if (visibility === 'background') clearTimeout(this.#checkTimer)
   }
 
-  /** Call this when the user opens another page: what has failed there before may succeed now. */
+  /** Call this when the user opens another page. Retries failed requests, because they may succeed now. */
   pageShown(): void {
     if (this.#unresolvedFailure && this.state.connection === 'success') this.#announceReconnected()
   }

@@ -11,7 +11,10 @@ export const experiments = {
 
 export type Experiment = keyof typeof experiments
 
-/** Whether a tester's own values take precedence. Otherwise they only replace missing ones of the server. */
+/**
+ * Whether a tester's own values take precedence over the server's. Otherwise they are only used where the
+ * server has none.
+ */
 export const devConfigPreference = flagPreference('devConfigEnabledKey')
 
 export function overridePreference(experiment: Experiment): Preference<string> {

@@ -78,7 +78,7 @@ export class SettingsBloc extends StateHolder<SettingsState> {
    * English until this is called again.
    */
   async loadLocale(): Promise<void> {
-    // The user is just changing the language.
+    // `changeLocale` is already loading another language.
     if (this.state.localeStatus === 'loading') return
     await switchLanguage(this.state.locale).catch(() => {})
   }

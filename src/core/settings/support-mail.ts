@@ -6,8 +6,8 @@ import { openOutside } from '../../platform/open-outside'
 export type SupportServices = PickServices<'auth' | 'config' | 'remoteConfig' | 'settings'>
 
 /**
- * Opens the user's mail app with a message that contains the details which support needs, or the operator's
- * contact page. If the operator has set no contact, the user has to enter the address.
+ * Opens the operator's contact page if there is one. Otherwise opens the user's mail app with the details
+ * that support needs; if the operator has set no address, the user has to enter one.
  */
 export async function openSupportMail(services: SupportServices): Promise<boolean> {
   const { contactUrl } = services.remoteConfig

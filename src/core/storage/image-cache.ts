@@ -15,7 +15,7 @@ export async function loadImageBitmap(url: string): Promise<ImageBitmap> {
   return createImageBitmap(await loadImageFile(url))
 }
 
-/** Loads pictures in the background that will be needed soon. */
+/** Loads pictures in the background before they are needed. */
 export function preloadImages(urls: readonly string[]): void {
   for (const url of urls) {
     if (!url) continue
