@@ -19,9 +19,9 @@ import { type PuzzleDetails, toPuzzleDetails } from './play/puzzle-details'
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** The server has saved the user's progress in a puzzle. */
+    /** Sent after the server has saved the user's progress in a puzzle. */
     PuzzleProgressChanged: { readonly puzzle: PuzzleItem }
-    /** A loaded puzzle turned out to be solved, perhaps long ago or on another phone. */
+    /** Sent when a loaded puzzle turns out to be solved, perhaps long ago or on another phone. */
     SolvedPuzzleLoaded: { readonly puzzle: PuzzleItem }
   }
 }
@@ -76,7 +76,9 @@ export async function fetchPuzzleCollection(api: Api, puzzleId: string): Promise
   return album ? toPuzzleCollection(album) : { name: '', puzzles: [] }
 }
 
-/** Returns the pictures for the lessons, with this puzzle's bricks. Missing ones are empty strings. */
+/**
+ * Returns the pictures for the lessons, which show this puzzle's bricks. Missing pictures are empty strings.
+ */
 export async function fetchLessonPictures(api: Api, puzzleId: string): Promise<readonly string[]> {
   const { puzzle } = await api.request(GetPuzzleOnboarding, { id: puzzleId })
   const assets = puzzle?.onboarding_assets ?? []

@@ -20,7 +20,7 @@ export function PuzzleCardSheet({ puzzle }: { puzzle: PuzzleItem }) {
       const distancePx = clientX - startX.current
       if (hasBack && Math.abs(distancePx) > minSwipePx) setFlipped(distancePx < 0)
     },
-    // A second finger starts a pinch zoom, so this is no swipe.
+    // Sent when the user starts to zoom the photo with two fingers, which is no swipe.
     onPointerCancel: () => void (startX.current = NaN),
   }
   return (

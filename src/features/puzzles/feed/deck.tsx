@@ -6,13 +6,13 @@ import type { PuzzlesFeed } from '../api'
 import { PuzzleCard } from '../card/puzzle-card'
 import styles from './feed-page.module.css'
 
-/** Delay before a solved card flips, so that the user sees it after returning to the deck. */
+/** Delay before a solved card flips, so that the user sees the flip after returning to the deck. */
 const flipDelayMs = 300
 /** When the deck is solved, the last card flips, stays visible, and all cards gather in the centre. */
 const flipMs = 600
 const viewMs = 800
 const gatherMs = 350
-/** How long to hide the cards that have loaded, so that all cards appear together. */
+/** Maximum time for which loaded cards stay covered, so that they appear together with the others. */
 const imageTimeoutMs = 1500
 
 interface DeckProps {
@@ -28,10 +28,11 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
   const t = useText()
   const navigator = useNavigator()
   const cards = useRef<HTMLUListElement>(null)
-  // The animation must play only once, but browsers restart it whenever the tab is shown again.
+  // The deck appears with an animation, which browsers would repeat whenever this page becomes visible again.
   const [isDealt, setIsDealt] = useState(false)
   const awaitsImages = useTimedSteps([imageTimeoutMs]) === 0
-  // Updated by an effect, because effects wait until the page is visible again.
+  // Changes in an effect, which React runs only while the page is visible, so that the user sees solved cards
+  // flip.
   const [displayed, setDisplayed] = useState({ deck: feed.deck, isFirst })
   useEffect(() => {
     const timer = setTimeout(() => setDisplayed({ deck: feed.deck, isFirst }), flipDelayMs)

@@ -100,13 +100,16 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
     if (this.state.status === 'success') void this.#load({ isUserInitiated: false })
   }
 
-  /** Removes the deck and ignores pending responses. Both belong to another pile or to the previous user. */
+  /** Called when the pile or the user has changed. Removes the old deck and ignores pending responses. */
   #clear(status: LoadStatus): void {
     this.#latestLoad.invalidate()
     this.emit({ status, feed: null })
   }
 
-  /** While the user's parts are loading, shows their status: the feed can't be requested before. */
+  /**
+   * The feed can only be requested after the user's parts have loaded. Until then, shows the status of that
+   * load.
+   */
   #showPartsStatus({ isLoaded, status }: UserPartsDataState): void {
     if (!isLoaded && status !== 'initial') this.emit({ status })
   }
@@ -137,7 +140,7 @@ function isSolved(feed: PuzzlesFeed | null): boolean {
   return !!feed?.deck.length && feed.deck.every(({ progress }) => progress === 'solved')
 }
 
-/** Changes only the progress: `puzzle` has no `back`, which the server sends only with the deck. */
+/** Copies only the progress: the changed puzzle has no `back`, which the server sends only with the deck. */
 function withProgress(deck: readonly PuzzleItem[], { id, progress }: PuzzleItem): readonly PuzzleItem[] {
   return deck.map((card) => (card.id === id ? { ...card, progress } : card))
 }

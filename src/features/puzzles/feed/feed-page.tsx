@@ -66,7 +66,8 @@ const lessonDelaysMs = { card: 800, solved: 1300 }
 function Lessons({ bloc, isFirst }: { bloc: PuzzlesFeedBloc; isFirst: boolean }) {
   const open = useEffectEvent(() => {
     if (isFirst) void openLesson(bloc.lessons, 'card')
-    // If the lesson about the card was never shown here, the first puzzle was solved on another phone.
+    // If the lesson about the card was never shown on this phone, the user has solved the first puzzle on
+    // another one and needs no lesson.
     else if (!bloc.lessons.isDue('card')) void openLesson(bloc.lessons, 'solved')
   })
   useEffect(() => {

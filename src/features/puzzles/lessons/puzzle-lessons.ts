@@ -29,8 +29,8 @@ const illustrationsPreference: Preference<readonly string[]> = {
 }
 
 /**
- * Remembers which of the mascot's lessons the user has seen, and their pictures. These show the user's own
- * puzzles, or samples before the first deck.
+ * Remembers which of the mascot's lessons the user has seen, and the pictures in the lessons. The pictures
+ * show the user's own puzzles, or samples until the first deck has loaded.
  */
 export class PuzzleLessons {
   constructor(private readonly services: PickServices<'api' | 'preferences'>) {}
@@ -39,7 +39,10 @@ export class PuzzleLessons {
     return this.services.preferences.get(cardsPreference)
   }
 
-  /** Bricks, the same with one highlighted, a figurine's outline, a build order, and the figurine itself. */
+  /**
+   * Five pictures: bricks, the same bricks with one highlighted, a figurine's outline, a build order, and the
+   * figurine itself.
+   */
   get pictures(): readonly string[] {
     return this.services.preferences.get(illustrationsPreference)
   }

@@ -20,8 +20,8 @@ interface HintsProps {
   game: PuzzleScreenBloc
   puzzle: PlayedPuzzle
   /**
-   * Whether the building step is visible. The countdown to the first hint starts when it appears for the
-   * first time.
+   * Whether the solving step is visible. When it appears for the first time, the countdown to the first hint
+   * starts.
    */
   isBuilding: boolean
 }

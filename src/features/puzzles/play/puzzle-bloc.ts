@@ -23,7 +23,7 @@ import {
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** A puzzle is about to be loaded. Unsaved progress in it has to be sent first. */
+    /** Sent before a puzzle is loaded, so that unsaved progress in it is sent first. */
     PuzzleLoadRequested: { readonly puzzleId: string }
   }
 }
@@ -160,7 +160,8 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   async #sendProgress(): Promise<boolean> {
     const { api, events } = this.services
     const { data } = this.state
-    // A solved puzzle was saved together with its photo. There is no data while the user changes.
+    // A solved puzzle was saved together with its photo. `data` is null while the puzzle reloads for another
+    // user or pile.
     if (this.#isSaved || !data || data.item.progress === 'solved') return false
     const { item, hints } = data
     // Set before the request, because the user may change something while it is pending.

@@ -39,8 +39,8 @@ const defaultConfig: HintsConfig = {
 }
 
 /**
- * Returns the waiting time and the number of tiles for each hint, by default or as the server has configured
- * them.
+ * Returns the waiting time and the number of tiles for each hint. The server's configuration replaces the
+ * defaults.
  */
 export async function fetchPuzzleHintsConfig(api: Api): Promise<HintsConfig> {
   const config = await getJsonConfig(api, 'puzzle_hints_config', configSchema).catch((error: unknown) => {

@@ -90,7 +90,7 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
   )
 }
 
-/** The user sees the page for a moment before a lesson covers it. */
+/** Delay before a lesson covers the page, so that the user sees the page first. */
 const lessonDelayMs = 700
 
 function useLesson(game: PuzzleScreenBloc, step: PuzzleScreenStep | null): void {
