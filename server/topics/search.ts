@@ -22,7 +22,7 @@ const pluralEnding = /^(?:e[nrs]?|[nsx])$/
 /** Endings of Russian nouns, which change with number and case, as in "утки" and "утку". */
 const russianEnding = /(?<=\p{Script=Cyrillic}{3})[аеиоуыэюяь]+$/u
 
-/** Whether each wanted word is the beginning of one of the words, or its plural. */
+/** Whether each wanted word is the beginning or the plural of one of `words`. */
 export function matchesAllWords(wanted: readonly string[], words: readonly string[]): boolean {
   return wanted.every((wantedWord) => words.some(createWordMatcher(wantedWord)))
 }

@@ -40,7 +40,7 @@ const zeroCounts = (): Counts => ({
 const photosIn = (name: string) => {
   const path = fileURLToPath(new URL(name, import.meta.url))
   return readdirSync(path)
-    .filter((file) => /^\d+\.(?:jpg|webp)$/.test(file)) // without demo.jpg, whose pieces are easy to recognise
+    .filter((file) => /^\d+\.(?:jpg|webp)$/.test(file)) // skips demo.jpg, whose pieces are easy to recognise
     .sort()
     .map((file) => path + file)
 }

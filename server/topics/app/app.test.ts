@@ -13,7 +13,8 @@ import { removeExpiredLogs, writeLog } from './log'
 let server: TestServer
 let client: TestClient
 beforeAll(async () => {
-  // The time stands still. Otherwise the minute for which requests are counted could pass on a busy machine.
+  // Stops the clock: rate limits count requests per minute, and on a busy machine a new minute could begin
+  // during a test.
   const now = new Date()
   server = await startTestServer({ now: () => now })
   client = await server.signIn()

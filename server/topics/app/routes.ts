@@ -103,7 +103,7 @@ export const appRoutes: Route[] = [
           headers: {
             'Content-Type': 'text/event-stream',
             'Cache-Control': 'no-store',
-            // Otherwise a reverse proxy may buffer the messages.
+            // Prevents reverse proxies from buffering the messages.
             'X-Accel-Buffering': 'no',
           },
         },

@@ -38,7 +38,7 @@ export function findDesign({ db, userId = '' }: Viewer, id: string): Idea | unde
 /** Maximum number of listed designs. All of them are read even to count them or to return a single page. */
 const maxDesigns = 1000
 
-/** Returns the designs that a user has submitted, newest first, followed by their built-in ideas. */
+/** Returns the ideas by a user: the submitted ones, newest first, and then the built-in ones. */
 export function designsOf({ db, userId = '' }: Viewer, user: string): Idea[] {
   const submitted = db.all<Design>(
     `${selectVisibleDesigns} and author_id = ?2 order by submitted_at desc, designs.id limit ${maxDesigns}`,

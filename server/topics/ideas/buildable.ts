@@ -4,6 +4,6 @@ import type { IdeaMatch } from './match'
 /** An idea, for the GraphQL type `POMBuildable`. */
 export interface Buildable {
   readonly idea: Idea
-  /** How much of the idea the user has. Only set in the ideas feed. */
+  /** How many of the idea's parts the user has. Only set in the ideas feed. */
   readonly match?: IdeaMatch
 }

@@ -100,7 +100,7 @@ test('a few bricks first lead to ideas that can be finished, of all genres, and 
     await scan(client, ...bricks)
     return (await feed(client, '', 0.8)).ids.map((id) => ideas.find((idea) => idea.id === id)!)
   }
-  // The handful lacks one brick of the turtle.
+  // `handful` lacks one brick of the turtle, so all ideas that can be finished come before it.
   const small = await read(handful)
   const finishable = small.slice(0, small.indexOf(turtle))
   const genres = new Set(finishable.map(({ genre }) => genre))
@@ -124,7 +124,7 @@ test('plain ideas only come first if there is little else to build', async () =>
   }
   expect((await read(bricksOf(bunk)))[0]).toBe(bunk.id)
 
-  // The heart has fewer bricks, but of more kinds.
+  // The heart has fewer bricks than the bunk bed, but more different ones.
   expect(bunk.partCount).toBeGreaterThan(heart.partCount)
   const mixed = await read([...bricksOf(bunk), ...bricksOf(heart)])
   expect(mixed).toContain(bunk.id)

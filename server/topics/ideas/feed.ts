@@ -34,7 +34,7 @@ const minBuildableShare = 0.8
 /** Ideas with fewer different parts count as plain, see `rankingScore`. */
 const minPartKinds = 4
 
-/** In a pile with fewer bricks, users can only finish small ideas, so these come first. */
+/** With fewer bricks than this, users can only finish small ideas, so `finishableFirst` moves these up. */
 const minLargePileBricks = 100
 
 const sizeFilters: Record<PocketsBuildableSize, (parts: number) => boolean> = {

@@ -51,7 +51,7 @@ test('of pages that were left while the server was unreachable, the newest is sa
   await catchUp(5, minutesFromNow(-10))
   expect(await readCurrentPage()).toBe(5)
 
-  // A page from a clock that is ahead must not win over later pages.
+  // A page from a phone whose clock is ahead must not block newer pages.
   await catchUp(8, minutesFromNow(600))
   await user.request(UpdatePomInstructionProgress, { id: idea.id, pageNumber: 2 })
   expect(await readCurrentPage()).toBe(2)

@@ -17,8 +17,8 @@ export function currentPage({ db, userId }: Context, idea: Idea): number {
 }
 
 /**
- * Saves the current page, unless the user has left another page later, for example on another phone.
- * `leftAt`: when the user left the page, if that was not just now.
+ * Saves the page that the user has reached, unless a more recent one is saved already, for example from
+ * another phone. `leftAt`: when the user left the page, if that was not just now.
  */
 export function saveCurrentPage(context: Context, ideaId: string, page: number, leftAt?: string): void {
   const idea = findIdea(context, ideaId)
@@ -36,10 +36,10 @@ export function saveCurrentPage(context: Context, ideaId: string, page: number, 
     userId,
     idea.id,
     page,
-    // A time in the future, from a phone whose clock is ahead, would win over all pages that are left until
-    // then.
+    // A phone whose clock is ahead sends a time in the future. Without this limit, no newer page would be
+    // saved until then.
     new Date(Math.min(time, now)).toISOString(),
-    // Lets this page replace one with a time in the future, from before the server's clock was set back.
+    // Lets this page replace one whose time is in the future, because the server's clock was set back.
     new Date(now).toISOString(),
   )
 }

@@ -65,7 +65,7 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
     for (const piece of pieces) owned.push(piece)
   }
   // Users look for the next brick in the photo of their pile, so all matching pieces are shown there. Pockets
-  // may contain hundreds.
+  // may contain hundreds of them, so only some are shown.
   const shown = source === 'POM' ? limitPieces(owned, idea) : owned
   // Also checks the scans: if one was deleted between two batches, its row ids may now belong to pieces of
   // another user.

@@ -5,7 +5,7 @@ import { html } from './html'
 import { pageResponse } from './layout'
 import { siteTexts } from './texts'
 
-/** Shows the scans that a user offers, but does not allow to accept them. */
+/** Shows the scans that a user offers. Visitors of this page can't accept them. */
 export const offerRoute: Route = {
   path: '/offer/:id',
   handle: async (request, services, { id }) => {

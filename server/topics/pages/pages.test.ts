@@ -153,7 +153,7 @@ test('links open the app, and have a preview of what they show', async () => {
   for (const path of ['/workshop', '/ideas/none', `/ideas/${puzzle.id}`])
     expect((await titleOf(path))[0]).toBe('Stavlin')
   expect(await (await openPage('/worker.js')).text()).toBe('work()')
-  // The app itself tells the user that a profile no longer exists.
+  // For an unknown username, browsers get the app, which says that the profile doesn't exist.
   const accept = 'text/html,*/*;q=0.8'
   expect(await (await openPage('/nobody.here', { accept })).text()).toContain('About the app')
   expect((await openPage('/nobody.here')).status).toBe(404)

@@ -17,8 +17,8 @@ interface ColourRow {
 }
 
 /**
- * Returns the parts in the user's pockets, with pictures in their most frequent colour. Only `quantity`
- * includes pieces that the user has removed, which the app can restore.
+ * Returns the parts in the user's pockets, with pictures in their most frequent colour. `quantity` includes
+ * pieces that the user has removed, which the app can restore; `userQuantity` doesn't.
  */
 export async function partsOfPockets(context: Context): Promise<{ known: PartAmount[]; unknown: Piece[] }> {
   const { db } = context

@@ -5,8 +5,9 @@ import { unlinkBlockedUsers } from './blocks'
 import { type Profile, readProfile } from './profile'
 
 /**
- * SQL for sets, instructions and puzzles that both users have. Deletes the row of the remaining user (`?1`)
- * if the other user (`?2`) has more copies of the set, a newer page or more progress.
+ * SQL that makes room for rows of the other user (`?2`). Deletes a row of the remaining user (`?1`) if the
+ * other one has more copies of the same set, a newer page of the same instructions or more progress in the
+ * same puzzle.
  */
 const deleteSurpassedRows = [
   `delete from owned_sets where user_id = ?1 and exists (
@@ -34,8 +35,8 @@ const deleteSelfReferences = [
 
 /**
  * Moves all data of the user `from` to the user `to`, and deletes `from`. Phones of `from` then belong to
- * `to`, so they can repeat the request if the response was lost. Returns the number of the pocket that one of
- * two quick-play scans has become, or null.
+ * `to`, so they can repeat the request if the response was lost. If both users had a quick-play scan, returns
+ * the number of the pocket that the older one has become, otherwise null.
  */
 export function mergeUsers(db: Database, from: string, to: string, language: LanguageCode): number | null {
   return db.transaction(() => {
@@ -66,13 +67,13 @@ function moveRows(db: Database, from: string, to: string): void {
   )
   for (const { table, column } of references)
     db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)
-  // `subject` is not a foreign key, because it may also be the id of a post.
+  // The loop above misses `subject`, which is no foreign key because it may also be the id of a post.
   db.run("update or ignore activities set subject = ? where key = 'USER_FOLLOWING' and subject = ?", to, from)
 }
 
 /**
- * Adds to the remaining user's profile what it lacks. If one of the two users is barred, the remaining user is
- * barred.
+ * Fills gaps in the remaining user's profile from the deleted one. If one of the two users is barred, the
+ * remaining user is barred.
  */
 function completeProfile(db: Database, user: string, deletedProfile: Profile): void {
   db.run(

@@ -102,7 +102,7 @@ test('links with a generated username work after it has changed, but not those w
     undefined,
   ])
 
-  // When a user signs in, their two accounts are merged.
+  // Signing in merges two users. The generated name of the deleted user then leads to the remaining one.
   await firstUser.client.request(MergeProfiles, {
     sourceToken: secondUser.client.token,
     targetToken: firstUser.client.token,

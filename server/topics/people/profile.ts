@@ -71,7 +71,7 @@ const hasSavedAnythingSql = `select 1 where ${[
   .map((own) => `exists (select 1 from ${own} = ?1)`)
   .join(' or ')}`
 
-/** Whether the user still has a generated username and, if they are anonymous, has saved nothing. */
+/** Whether the user still has a generated username. Anonymous users must also have saved nothing. */
 export function isDefaultUser(db: Database, id: string): boolean {
   return !readProfile(db, id).has_own_name && !(isAnonymous(db, id) && db.get(hasSavedAnythingSql, id))
 }

@@ -27,8 +27,8 @@ export function ideaOfPost(context: Viewer, { ideaId, picture }: Post): Idea {
 }
 
 /**
- * Saves what posts show of the idea if it is deleted. The photo of a submitted idea is then deleted too, so it
- * isn't saved.
+ * Saves what posts still show of the idea after it was deleted. Leaves out the photo of a submitted idea,
+ * because that is deleted with the idea.
  */
 export function savePostedIdea(db: Database, { id, title, genre, partCount, picture }: Idea): void {
   db.run(

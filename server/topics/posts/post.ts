@@ -25,8 +25,8 @@ export interface Post {
 type PostViewer = Viewer & Pick<Context, 'now' | 'settings'>
 
 /**
- * Parameters `?1` to `?3` of the SQL below: the user who views the posts, and the times between which a post
- * is under review. There are no reviewers, so posts count as approved after a while.
+ * Parameters `?1` to `?3` of the SQL below: the user who views the posts, and the start and end of the period
+ * whose posts are still under review. There are no reviewers, so posts count as approved after a while.
  */
 const commonParameters = ({ now, settings, userId = '' }: PostViewer) =>
   [userId, new Date(now().getTime() - settings.reviewTimeMs).toISOString(), now().toISOString()] as const

@@ -209,7 +209,7 @@ test('an idea shows its photos page by page, and users their own newest one', as
     })
     const { edges, pageInfo, totalCount } = page.crafts_by_buildable!
     found.push(...edges.map((craft) => craft!.id))
-    // A post that is added meanwhile must not change the next page.
+    // A post that is added after the first page was read must not change the next page.
     if (found.length === 2) await post(otherIdea.id)
     if (!pageInfo.hasNextPage) {
       expect(totalCount).toBe(found.length)

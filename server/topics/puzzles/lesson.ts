@@ -39,7 +39,7 @@ export function onboardingAssets(origin: string, puzzleId: string) {
   }))
 }
 
-/** Draws one picture at a time, because drawing takes threads that also read files. */
+/** Draws one picture at a time, because drawing occupies threads that also have to read files. */
 const queue = new Queue(1)
 /** Contains at most a few hundred small pictures, so none are removed. */
 const pictureCache = new Map<string, Buffer>()

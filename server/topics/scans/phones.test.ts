@@ -47,8 +47,8 @@ beforeEach(async () => {
 })
 
 /**
- * Merges the phone's user into the tablet's. Returns the number of the pocket that a quick-play scan has
- * become.
+ * Merges the phone's user into the tablet's. If both had a quick-play scan, returns the number of the pocket
+ * that the older one has become.
  */
 async function signInAsTabletUser(client = phone): Promise<string | null | undefined> {
   const tokens = { sourceToken: client.token, targetToken: tablet.token }
@@ -167,7 +167,7 @@ test('signing in keeps the quick-play scans of both phones', async () => {
   expect(await readBricks(tablet)).toEqual([3, { 'Quick Play': 2 }])
   expect(await signInAsTabletUser()).toBeNull()
 
-  // A scan of the demo photo is deleted, even if it is the newest.
+  // Merging deletes a scan of the demo photo, even if it is the newest.
   const other = await server.signIn()
   await scan(other, 9, true)
   await saveDraft(other, 'CURRENT')

@@ -37,10 +37,7 @@ function moveToPocket(db: Database, { id, user_id }: ScanRow, language: Language
   return number
 }
 
-/**
- * Returns the number after that of the last pocket. Ignores the highest allowed number, which has no
- * successor.
- */
+/** Returns the highest pocket number plus one. Ignores the highest allowed number, which has no successor. */
 export function nextPocketNumber(db: Database, userId: string): number {
   const highest = db.get<{ number: number | null }>(
     "select max(number) as number from scans where user_id = ? and kind = 'pocket' and number < ?",

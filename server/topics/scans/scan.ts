@@ -80,7 +80,7 @@ export async function* scanIdBatches(context: Context, scans: readonly ScanRow[]
   }
 }
 
-/** Updates the stored numbers of pieces. Must be called after every change to the pieces of a scan. */
+/** Updates the saved piece counts of a scan. Must be called after every change to its pieces. */
 export function recountParts(db: Database, scanId: string): void {
   db.run(
     `update scans set

@@ -187,8 +187,7 @@ test('totals, matches and lists follow every change of the parts', async () => {
     total_brick_count: pieces.length - 1,
   })
 
-  // An invalid change prevents all changes of the request, but a piece that another phone has deleted does
-  // not.
+  // One invalid change cancels the whole request. A piece that another phone has deleted is only skipped.
   const change = { part_id: second, part_num: '3001' }
   const partlyInvalid = [change, { part_id: first, color_name: 'x'.repeat(50) }]
   await expect(client.request(pile.PomUpdateParts, { scanId, width, parts: partlyInvalid })).rejects.toThrow(

@@ -6,7 +6,7 @@ import type { Topic } from '../topic'
 import { layouts, PartList, type ExportedPiece } from './part-list'
 import { acceptTransfer, cancelTransfer, findOfferedScans, offerScans, findPreviewId } from './transfer'
 
-/** Part numbers of objects that are no parts. */
+/** Part numbers which say that an object in the photo is no part. */
 const nonPartNumbers = ['not_part', 'other_part', 'trash_bbox']
 
 const partListRoute: Route = {

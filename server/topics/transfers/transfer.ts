@@ -80,7 +80,8 @@ export function acceptTransfer({ db, userId }: Context, id: string): void {
   findOfferedScans(db, id)
   db.transaction(() => {
     db.run('update scans set user_id = ?, export_id = null where export_id = ?', userId, id)
-    // The new rowid puts the transfer last, so that the limit below deletes those that were accepted first.
+    // The next statement only keeps the transfers with the highest rowids, so the newly accepted one gets the
+    // highest.
     db.run(
       'update transfers set receiver_id = ?, rowid = (select max(rowid) + 1 from transfers) where id = ?',
       userId,
