@@ -82,8 +82,8 @@ const unsavedWorkSelector = '[aria-modal], input:focus, textarea:focus, [data-un
 let isUpdateScheduled = false
 
 /**
- * Call this when the server doesn't know an operation. Reloads the app in the server's version as soon as the
- * user has no unsaved work.
+ * Call this when the server rejects a GraphQL operation as unknown. Reloads the app in the server's version
+ * as soon as the user has no unsaved work.
  */
 export async function updateWhenIdle(): Promise<void> {
   if (isUpdateScheduled) return

@@ -62,7 +62,7 @@ export class Camera {
   #resolveFirstFrame = () => {}
   /** Resolves when the preview shows its first frame. Photos can be taken from then on. */
   readonly firstFrame = new Promise<void>((resolve) => {
-    // A promise that resolves with the event would keep the whole page in memory.
+    // Doesn't pass on the event: the promise would keep it, and with it the whole page, in memory.
     this.#resolveFirstFrame = () => resolve()
   })
 

@@ -16,8 +16,8 @@ export function deviceTimeZone(): string {
 }
 
 /**
- * Whether the app has been used in this browser before. The server sets this cookie, which remains when the
- * browser deletes the app's storage, as Safari does.
+ * Whether the app has been used in this browser before. The server sets the cookie `here`, which remains when
+ * the browser deletes the app's storage, as Safari does.
  */
 export function hasVisitedBefore(): boolean {
   return /(^|; )here=1/.test(document.cookie)

@@ -56,7 +56,7 @@ export async function subscribeToPush(serverKey: string): Promise<PushSubscripti
   if (!pushManager) return null
   const options = { userVisibleOnly: true, applicationServerKey: serverKey }
   const subscription = await pushManager.subscribe(options).catch(async (error: unknown) => {
-    // The server has another key than at the last subscription.
+    // `InvalidStateError`: the browser is still subscribed with an older key of the server.
     if (!(error instanceof DOMException) || error.name !== 'InvalidStateError') throw error
     await unsubscribeFromPush()
     return pushManager.subscribe(options)

@@ -12,7 +12,7 @@ export function openOutside(address: string): boolean {
   }
   const link = document.createElement('a')
   link.href = address
-  // An empty tab would remain next to the mail app.
+  // An email link opens the mail app, and would leave an empty tab behind.
   if (link.protocol !== 'mailto:') link.target = '_blank'
   link.rel = 'noopener noreferrer'
   link.click()

@@ -124,8 +124,7 @@ it('restores the colour of the status bar after pages have overlapped', () => {
   vi.stubGlobal('document', { querySelector: () => bar })
   const leaveBuild = setStatusBar('build')
   const leavePhoto = setStatusBar('photo')
-  // The page of the build is hidden while the page of the photo covers it, and is shown again before that page
-  // has slid away.
+  // A page is hidden while another one covers it, and is shown again before the covering page has slid away.
   leaveBuild()
   const leaveBuildAgain = setStatusBar('build')
   leavePhoto()

@@ -1,6 +1,7 @@
 /**
  * Polyfills for the oldest supported browsers (`browserslist` in `package.json`). The page and the service
- * worker import this file first. `tools/types.js` reads here which missing features the app may use anyway.
+ * worker import this file first. `tools/types.js` reads it as well: it rejects features that these browsers
+ * lack, except for those below.
  */
 
 URL.canParse ??= (address, base) => {

@@ -27,7 +27,7 @@ const vibrations: Record<HapticKind, number> = {
   selectionClick: 8,
 }
 
-/** A sound that starts later no longer seems to belong to the tap, so it is skipped. */
+/** Maximum delay of a sound effect. Later ones are skipped, as they no longer seem to belong to the tap. */
 const maxDelayMs = 500
 /** Time constant of the fade-out. A sound that stops abruptly clicks. */
 const fadeSeconds = 0.05

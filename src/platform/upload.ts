@@ -5,7 +5,7 @@ const stallTimeoutMs = 20_000
 
 /**
  * Returns a function that works like `fetch` and reports the progress of the upload. `onUploadProgress`:
- * called with the percentage that has been sent; null if the upload is quick or finished.
+ * called with the percentage that has been sent, or with null when no progress should be shown.
  */
 export function fetchWithUploadProgress(onUploadProgress: (percent: number | null) => void): typeof fetch {
   return (address, { method = 'GET', headers, body, signal } = {}) =>
