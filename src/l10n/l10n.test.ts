@@ -51,7 +51,7 @@ describe('every language', async () => {
     ['de', /\.\.\.|["”]/],
     ['es', /\.\.\.|["“”]/],
     ['fr', /\.\.\.|["“”]|[^\u202f][!?;]|[^\u00a0][:»]|«[^\u00a0]/],
-    // A quotation within another has „these“ marks.
+    // Russian uses “ only at the end of a nested „quote“.
     ['ru', /\.\.\.|["”]|(?<!„[^“]*)“|ё| —/i],
     ['zh', /\.\.\.|\p{Script=Han}[,.:;!?()]/u],
   ])('uses the punctuation of its readers: %s', (code, wrongPunctuation) => {

@@ -33,11 +33,11 @@ export function isSupportedLanguage(code: unknown): code is LanguageCode {
 export function resolveLocale(preferred: readonly string[]): LanguageCode {
   /** Language of the previous locale, if the app supports it. */
   let sameLanguage: LanguageCode | undefined
-  /** Language of the first country that is the main country of a language, such as German for "pl-DE". */
+  /** Main language of the user's country, such as German for "pl-DE". Used if no language is supported. */
   let sameCountry: LanguageCode | undefined
 
-  // Only the first locale counts whatever its country. A later one, such as "en-GB", gives way to the next if
-  // that names a language with its main country, such as "de-DE".
+  // The first locale is used whatever its country, if its language is supported. After that, "de-DE" wins
+  // over an "en-GB" directly before it: DE is the main country of German, but GB is not that of English.
   for (const [position, { language, region }] of preferred.flatMap(parseLocale).entries()) {
     const supported = isSupportedLanguage(language) ? language : undefined
     if (supported && (position === 0 || mainCountries[supported] === region)) return supported
