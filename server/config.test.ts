@@ -43,8 +43,8 @@ const provider =
   '{"authorize":"https://a.org/","token":"https://a.org/","user":"https://a.org/","client_id":"1","client_secret":"2"}'
 
 /**
- * The settings are written as text, so that a test fails if somebody renames one in the code. The files of
- * operators would still contain the old name.
+ * The settings are written as text, like the files of operators. This test therefore fails if a setting is
+ * renamed in the code, which would break those files.
  */
 test.each([
   [

@@ -28,12 +28,12 @@ const buildNumberSchema = v.pipe(
 
 /**
  * Schemas of the files `config/NAME.json` in the data folder, which the operator can change without a
- * restart. Unknown settings are errors: with a misspelt `before_build`, for example, every version of the app
- * would be blocked.
+ * restart. Unknown settings are errors: ignoring a misspelt `before_build`, for example, would block every
+ * version of the app.
  */
 const schemas = {
   'version-gate': v.variant('block_type', [
-    // Required, because without it even the newest version of the app would ask for an update.
+    // `before_build` is required: without it even the newest version of the app would ask for an update.
     v.strictObject({
       block_type: v.literal('UPDATE'),
       before_build: buildNumberSchema,

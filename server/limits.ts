@@ -43,7 +43,7 @@ const maxSignInsPerMinute = 60
 const maxLogEntriesPerMinute = 120
 
 interface TimeWindow {
-  /** Counted since 1970. */
+  /** Number of the window, counted since 1970. */
   readonly index: number
   readonly counts: Map<string, number>
 }
@@ -101,7 +101,8 @@ export class Limits {
   }
 
   /**
-   * Limits the boxes that a user draws by hand, because recognising one piece takes as long as a whole photo.
+   * Limits how often a user draws a box around a brick in the photo. Recognising this single brick takes as
+   * long as a whole photo.
    */
   limitBoxes({ account }: Sender): void {
     this.#count('boxes', account, maxBoxesPerMinute, minute)
@@ -143,8 +144,8 @@ export class Limits {
 
   /** Applies the limit to the account, and a higher one to all accounts of the address. */
   #countBoth(action: string, { address, account }: Sender, max: number, windowMs: number): void {
-    // A client may invent any number of account names. Once its address is over the limit, no further name is
-    // stored.
+    // Checks the address first, without counting. Otherwise a client could fill the memory with invented
+    // account names.
     this.#count(action, address, addressFactor * max, windowMs, 0)
     if (account) this.#count(action, `${address} ${account}`, max, windowMs)
     this.#count(action, address, addressFactor * max, windowMs)

@@ -9,8 +9,8 @@ export function localAddresses(): string[] {
 }
 
 /**
- * Prints a QR code with the address for phones. `firstAddress`: the address by which phones know this
- * machine.
+ * Prints a QR code with the address for phones. Warns if `address` differs from `firstAddress`, at which
+ * phones have opened the app so far.
  */
 export function printAddress(
   url: string,

@@ -31,13 +31,14 @@ async function start(): Promise<void> {
   const isFirstStart = !existsSync(join(settings.dataFolder, 'server.db'))
   const server = await startServer(settings, { certificate })
   closeOnSignal(server)
-  // If a disk is missing or DATA_DIR is misspelt, this line tells the operator why the server knows no phone.
+  // Tells the operator why all data seems to be lost if a disk is missing or DATA_DIR is misspelt.
   if (isFirstStart)
     console.log(`There was no data in ${settings.dataFolder} yet: the server starts from scratch.`)
 
   if (!certificate) return console.log(`Ready: http://${settings.host}:${server.port}`)
   const { firstAddress } = certificate
-  // Phones know the app by this machine's first address, so it is preferred if the machine still has it.
+  // Prefers the address at which phones have opened the app so far. At another one they would treat it as a
+  // new app.
   const address = addresses.find((address) => address === firstAddress) ?? addresses[0]
   const url = `https://${address ?? 'localhost'}:${server.port}`
   printAddress(url, address, firstAddress)

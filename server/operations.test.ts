@@ -62,7 +62,7 @@ const emptyOnLastPage = ['parts']
 
 let server: TestServer
 let client: TestClient
-/** How far the server's clock is ahead. */
+/** How far the server's clock is ahead of the real time. Increased to let time pass. */
 let clockOffsetMs = 0
 const testedOperations = new Set<string>()
 

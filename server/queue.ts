@@ -71,7 +71,8 @@ export class Queue {
     /** Maximum number of running and waiting tasks. */
     private readonly maxTasks = Infinity,
     /**
-     * Addresses with a longer task count as one address for a while, so that they only delay each other.
+     * Addresses whose tasks take longer than this count as one address for a while, so that they only delay
+     * each other.
      */
     private readonly slowAfterMs = Infinity,
   ) {}

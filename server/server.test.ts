@@ -365,7 +365,7 @@ test('takes little memory for invented names that are used to sign in', () => {
     try {
       signIn(name)
     } catch {
-      // Too many attempts are expected here.
+      // Fails for most names, because the address has made too many attempts.
     }
   expect(memory() - before).toBeLessThan(5_000_000)
   expect(() => signIn(0)).toThrow('too often')
@@ -445,8 +445,8 @@ test('photos that are missing in a restored database are kept for a month', asyn
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.jpg'))
   expect(files()).toHaveLength(2)
 
-  // The older database doesn't refer to the newer photo, which is deleted after a month. Files that the
-  // server hasn't created stay.
+  // The restored database doesn't refer to the newer photo, which is therefore deleted after a month. The
+  // folder "holidays" stays, because the server hasn't created it.
   copyFileSync(`${databaseFile}.older`, databaseFile)
   mkdirSync(join(folder, 'pictures/photos/holidays'))
   for (const days of [0, 29, 31]) {

@@ -16,7 +16,10 @@ afterAll(() => folders.forEach((folder) => rmSync(folder, { recursive: true, for
  */
 const isRoot = process.getuid?.() === 0
 const uid = isRoot ? 65_534 : undefined
-/** Whether these tests can run: Windows has no such file permissions. */
+/**
+ * Whether these tests can run. Windows has no such file permissions, and "nobody" may be unable to read this
+ * project.
+ */
 const mayRun =
   process.platform !== 'win32' &&
   !spawnSync(process.execPath, ['--import', 'tsx', '--eval', ''], { uid }).status
@@ -71,7 +74,7 @@ test.skipIf(!mayRun).concurrent('a corrupted database is reported in one sentenc
   expect(await start(folder)).toMatch(/^The data can't be read: .*\n$/)
 })
 
-// Windows can't open the database again before SQLite has released its last statement.
+// Skipped on Windows, which can't open the database again before SQLite has released its last statement.
 test.skipIf(process.platform === 'win32').each([
   ['token.key', ''],
   ['push-keys.json', ''],

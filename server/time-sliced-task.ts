@@ -43,8 +43,8 @@ export class TimeSlicedTask implements Sender {
   }
 
   /**
-   * Waits for the next time slice. It resumes all parts of a response, so each must check `isSliceOver`
-   * again.
+   * Waits for the next time slice of this response. All its waiting fields resume in that slice, so each must
+   * check `isSliceOver` again.
    */
   nextSlice(): Promise<void> {
     if (!waiting.has(this)) {
@@ -60,8 +60,8 @@ export class TimeSlicedTask implements Sender {
   }
 
   /**
-   * The lowest rank is resumed first: short responses before long ones. Long ones finish one after another,
-   * because each takes memory until then.
+   * Order in which tasks resume if `RoundRobin` treats them equally: short responses before long ones. Long
+   * responses are completed one after another, because each takes memory until it is finished.
    */
   get rank(): number {
     return this.#sliceCount < shortTaskSlices ? this.#sliceCount : shortTaskSlices + 1 / this.#sliceCount

@@ -91,8 +91,8 @@ export class WebPush {
   }
 
   /**
-   * Registers a device for this user instead of its previous one, or removes it. Returns false if `text`
-   * doesn't match `registrationSchema`.
+   * Registers a device for this user instead of its previous one, or removes the device if `text` contains no
+   * `address`. Returns false if `text` is invalid or the address is not allowed.
    */
   register(userId: string, text: string): boolean {
     const parsed = v.safeParse(v.pipe(v.string(), v.parseJson(), registrationSchema), text)
@@ -121,7 +121,8 @@ export class WebPush {
   }
 
   /**
-   * Sends the message in the background. `openDevices`: ids of devices that show it in the open app instead.
+   * Sends the message in the background. `openDevices`: ids of devices to skip, because the open app already
+   * shows the message there.
    */
   send(userId: string, createMessage: LocalisedMessage, openDevices: ReadonlySet<string>): void {
     const devices = this.db.all<Device>(

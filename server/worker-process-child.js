@@ -10,8 +10,8 @@ process.on('disconnect', killSelf)
 if (!process.connected) killSelf()
 
 /**
- * Handles the requests of the server. If the process takes more than `maxIdleMemoryBytes` after a response,
- * the server replaces it.
+ * Handles the requests of the server. If the process takes more memory than `maxIdleMemoryBytes` after a
+ * response, the server replaces it.
  */
 export function handleRequests(handle, maxIdleMemoryBytes = Infinity) {
   process.on('message', async ({ id, request }) => {
