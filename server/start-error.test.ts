@@ -22,7 +22,7 @@ const uid = isRoot ? 65_534 : undefined
  */
 const mayRun =
   process.platform !== 'win32' &&
-  !spawnSync(process.execPath, ['--import', 'tsx', '--eval', ''], { uid }).status
+  spawnSync(process.execPath, ['--import', 'tsx', '--eval', ''], { uid }).status === 0
 
 function newFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'start-test-'))
