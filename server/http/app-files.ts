@@ -46,9 +46,9 @@ export class AppFiles {
   constructor(private readonly folder: string) {}
 
   /**
-   * Returns a file of the app, or undefined if it doesn't exist. Paths without a file extension are pages of
-   * the app and return `index.html`. So do missing files that are opened in a tab, because the path of a page
-   * may contain a user name with a dot.
+   * Returns a file of the app, or undefined if it doesn't exist. Pages of the app, whose paths have no file
+   * extension, return `index.html`. So do missing files if the browser opens a page: the dot in the path may
+   * belong to a user name.
    */
   async serve(request: HttpRequest, path: string): Promise<Response | undefined> {
     const acceptsPage = request.headers.get('accept')?.includes('text/html')

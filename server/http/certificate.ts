@@ -17,7 +17,10 @@ export interface Certificate {
 }
 
 interface StoredCertificate extends Certificate {
-  /** The address that this machine had when its first certificate was created. Phones know the app by it. */
+  /**
+   * This machine's address when its first certificate was created. Phones have opened the app there, and
+   * would treat it as a new app at another address.
+   */
   readonly firstAddress: string | undefined
 }
 

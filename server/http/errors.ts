@@ -22,7 +22,7 @@ export function errorResponse(error: unknown, requestLine: string): Response {
     return Response.json({ error: { code: error.code, message: error.message } }, { status: error.status })
   if (error instanceof AuthError)
     return Response.json({ error: { code: error.code, message: error.message } }, { status: 401 })
-  // HTTP routes may throw GraphQL errors too, because topics share their checks between both.
+  // HTTP routes throw GraphQL errors too, because they share checks with the GraphQL resolvers.
   if (error instanceof GraphQLError && typeof error.extensions.code === 'string') {
     const { code } = error.extensions
     return Response.json({ error: { code, message: error.message } }, { status: statusByCode[code] ?? 400 })

@@ -8,11 +8,11 @@ const maxReadBytes = 200 * 1024 * 1024
 const minAverageChunkBytes = 100
 /** Number of chunks at the beginning that may be smaller. */
 const maxSmallChunks = 1000
-/** After this time without new data, an upload no longer delays those of other clients. */
+/** After this time without new data, an upload no longer makes others from the same address wait. */
 const stalledAfterMs = 1000
-/** Uploads that are too slow to finish within this time don't delay other clients either. */
+/** An upload that is too slow to finish within this time doesn't make others from its address wait. */
 const maxUploadMs = 130_000
-/** Maximum time until a body is read, even if its address has no memory left. */
+/** Maximum time that an upload waits for others from the same address. */
 const maxWaitMs = 50_000
 
 interface MemoryUsage {
@@ -39,10 +39,12 @@ interface WaitingBody {
  * received it.
  */
 export class RequestMemory {
-  /** Sorted by last activity, the least recent one first, because `#findEvictionCandidate` prefers it. */
+  /** Sorted by last activity, the least recent one first. `#findEvictionCandidate` relies on this order. */
   readonly #usages = new Map<IncomingMessage, MemoryUsage>()
   readonly #totals = new Map<string, number>()
-  /** Requests whose body is not read yet, because their address is already sending too much. */
+  /**
+   * Requests whose body is not read yet, because other uploads from the same address take too much memory.
+   */
   readonly #waiting = new Map<IncomingMessage, WaitingBody>()
   #checkTimer: NodeJS.Timeout | undefined
 
@@ -125,7 +127,7 @@ export class RequestMemory {
     this.#add(usage, -usage.bytes)
   }
 
-  /** Starts reading the waiting bodies whose address has memory left. */
+  /** Starts reading the waiting bodies for which the other uploads from their address leave enough memory. */
   #startWaitingBodies(): void {
     const now = performance.now()
     const incomingBytes = new Map<string, number>()
@@ -150,8 +152,8 @@ export class RequestMemory {
   }
 
   /**
-   * Returns the request to drop: the least recently active one of the address and account that take the most
-   * memory. Differences between small accounts don't count.
+   * Returns the request to disconnect: the least recently active one of the address and account that take the
+   * most memory. All accounts below a sixteenth of `maxAccountBytes` count as equal.
    */
   #findEvictionCandidate(): IncomingMessage | undefined {
     let candidate: IncomingMessage | undefined

@@ -2,9 +2,7 @@ import * as v from 'valibot'
 import { maxTextLength } from '../graphql/operation-size'
 import { HttpError } from './errors'
 
-/**
- * Maximum size of a body, except for routes with `largeBody`. In their forms, only the photo may be larger.
- */
+/** Maximum size of a body. Routes with `largeBody` accept more, but not for a single text in a form. */
 export const defaultMaxBodyBytes = 64 * 1024
 /** Maximum size of the headers of a single form part. */
 const maxPartHeaderBytes = 1000
@@ -74,8 +72,8 @@ export class HttpRequest {
   }
 
   /**
-   * The boundary between the form parts. Cut off at 70 characters, the longest valid one: searching for
-   * thousands takes minutes.
+   * The boundary between the form parts, cut off after 70 characters, the maximum length. Searching for a
+   * boundary of thousands of characters would take minutes.
    */
   get #boundary(): string | undefined {
     const contentType = this.headers.get('content-type') ?? ''
@@ -96,7 +94,7 @@ function parseMultipart(form: Buffer, boundary: string): Form {
   const texts: Record<string, string> = {}
   let photo: Buffer | undefined
   const delimiter = `\r\n--${boundary}`
-  // The first delimiter may stand at the very beginning, without the line break.
+  // The first delimiter may be at the very beginning of the form, without a line break before it.
   let delimiterStart = form.indexOf(delimiter.slice(2)) - 2
   for (let count = 0; count < maxFormParts; count++) {
     const headersStart = delimiterStart + delimiter.length
@@ -112,7 +110,7 @@ function parseMultipart(form: Buffer, boundary: string): Form {
   throw tooLarge()
 }
 
-/** Stands in an operation for a photo that is sent as a separate form part. */
+/** Replaces the photo in the variables of a GraphQL operation when the photo is a separate form part. */
 export const photoPlaceholder = 'file:photo'
 /** The first characters of JPEG, PNG and WebP files in Base64, after the opening quote. */
 const base64PhotoPrefixes = ['"/9j/', '"iVBORw0KGgo', '"UklGR']

@@ -14,7 +14,7 @@ export interface Route {
   readonly largeBody?: {
     /** Maximum size of the body in bytes. */
     readonly maxBytes: number
-    /** Returns the sender's account, or undefined for strangers. */
+    /** Returns the sender's account, or undefined if the request doesn't authenticate them. */
     readonly accountOf: (request: HttpRequest, services: Services) => string | undefined
   }
   /** Returns undefined if the server should look for a file of the app at this address. */
