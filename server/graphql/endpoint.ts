@@ -88,7 +88,7 @@ function authenticate(request: HttpRequest, { accounts }: Services): string | Re
   }
 }
 
-/** Responds like a GraphQL operation that has failed, because the app looks for the error code there. */
+/** Returns the error in the format of a failed GraphQL operation, where the app looks for the error code. */
 function errorResponse(error: GraphQLError): Response {
   return Response.json({ errors: [error] })
 }

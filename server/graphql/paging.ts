@@ -14,7 +14,7 @@ export interface Page<Item> {
 /** Writing a larger page would delay the responses to all other clients. */
 const maxPageSize = 1000
 
-/** Position in a sorted list: the values of the last item by which the list is sorted. */
+/** Position in a sorted list: the sort keys of the last item that the client has received. */
 export type CursorPosition = readonly (string | number)[]
 
 /** Comes after every ISO time. Lists that begin with the newest item read their first page from here. */
