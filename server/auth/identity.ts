@@ -10,7 +10,7 @@ export interface Identity {
   readonly email: string
 }
 
-/** Addresses of a provider, and the credentials of this server there. */
+/** Addresses of a sign-in provider, and this server's credentials for it. */
 export interface ProviderConfig {
   readonly authorize: string
   readonly token: string

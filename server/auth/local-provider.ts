@@ -15,8 +15,8 @@ import { isProvider, type ProviderConfig, type ProviderName } from './identity'
 
 /**
  * Returns a local replacement for a provider that is missing in the settings. Like a real provider, it has a
- * consent page and exchanges codes with PKCE. Its users sign in with an e-mail address and a password, and
- * its addresses and tables begin with "played".
+ * consent page and exchanges codes with PKCE. Its users sign in with an e-mail address and a password. Its
+ * paths and tables are marked with "played".
  */
 export function localProvider(services: Services, provider: ProviderName, origin: string): ProviderConfig {
   const base = `${origin}/auth/played/${provider}`
@@ -100,7 +100,10 @@ export const localProviderRoutes: Route[] = [
   },
 ]
 
-/** Parses the request for a code. Codes are only sent to the callback address of this server. */
+/**
+ * Parses the request for an authorization code. Such codes are only sent to the callback address of this
+ * server.
+ */
 function parseAuthorizationRequest(request: HttpRequest, provider: string | undefined) {
   const url = new URL(request.url)
   const parsed = v.safeParse(authorizationRequestSchema, Object.fromEntries(url.searchParams))

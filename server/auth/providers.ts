@@ -59,7 +59,9 @@ export class Provider {
     return url.href
   }
 
-  /** Returns the person who has given consent. Throws if there is none. */
+  /**
+   * Returns the person who has signed in at the provider. Throws if the provider doesn't confirm the sign-in.
+   */
   async identify(callbackUrl: URL, state: string, verifier: string): Promise<Identity> {
     const { client_secret, token, user, fetch: fetchFromProvider = fetch } = this.#config
     const options = {

@@ -134,7 +134,7 @@ test('a phone finds its user again after the server has run with another data fo
   expect((await openApp(otherServer)).session.provider).toBeUndefined()
   expect(await openApp()).toMatchObject({ user, session: { provider: 'google' } })
 
-  // Works even if the storage is cleared while the other server is running.
+  // The phone finds its user again even if its storage is cleared while the other server is running.
   clearStorage()
   expect((await openApp(otherServer)).user).not.toBe(user)
   clearStorage()
@@ -181,8 +181,8 @@ test('only the app itself can restore an account from the cookie, which does not
   }
   const { uid, cookie } = await requestAnonymous()
   const known = { known: true }
-  // None of these requests may restore the account: an old version of the app that signs out, another site on
-  // the same computer, and guessed cookies.
+  // None of these requests may restore the account: the first comes from an old version of the app after
+  // signing out, the second from another site on the same computer, and the others have guessed cookies.
   for (const [requestBody, headers] of [
     [{}, { cookie }],
     [known, { cookie, 'sec-fetch-site': 'same-site' }],

@@ -128,7 +128,7 @@ function errorPage(
   error: unknown,
   isInWindow: boolean,
 ): Promise<Response> {
-  // Deeper levels of the error may contain the provider's response, including tokens.
+  // `depth: 0` leaves out nested objects, which may contain the provider's response, including tokens.
   console.error('Signing in has failed:', inspect(error, { depth: 0 }))
   return resultPage(request, services, { error: 'failed' }, isInWindow)
 }
