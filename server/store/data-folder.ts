@@ -52,8 +52,8 @@ export function assertDataComplete(folder: string): void {
 }
 
 /**
- * Throws if the server can't read or write its data, because somebody has copied it or started the server as
- * another user.
+ * Throws if the server can't read or write its data. This happens if another user has copied the data or
+ * started the server.
  */
 export function assertDataAccess(folder: string): void {
   for (const name of ['.', ...ownFiles, ...ownFolders])
@@ -61,7 +61,8 @@ export function assertDataAccess(folder: string): void {
       const path = join(folder, name)
       accessSync(path, constants.R_OK | constants.W_OK)
       if (!ownFolders.includes(name)) continue
-      // Photos are never rewritten, and copies from a read-only disk may be read-only too.
+      // Photos only have to be readable: they are never rewritten, and copies from a read-only disk may be
+      // read-only too.
       const mode = name === 'logs' ? constants.R_OK | constants.W_OK : constants.R_OK
       for (const file of readdirSync(path)) accessSync(join(path, file), mode)
     } catch (error) {

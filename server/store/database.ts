@@ -26,8 +26,8 @@ export class Database {
     this.#sqlite = openExclusively(folder)
     this.#sqlite.exec('pragma synchronous = normal')
     this.#sqlite.exec('pragma foreign_keys = on')
-    // In kilobytes. Data outside of this cache is read from the file each time, which takes a hundred times
-    // as long.
+    // A negative size is in kilobytes. Data outside of this cache is read from the file each time, which
+    // takes a hundred times as long.
     this.#sqlite.exec('pragma cache_size = -200000')
     this.#sqlite.exec('pragma temp_store = memory')
     this.#syncTimer = setInterval(() => void this.#syncToDisk(folder), syncIntervalMs).unref()
