@@ -1,5 +1,5 @@
-// Child process that decodes uploaded photos and may crash, see `PhotoDecoders`. It is plain JavaScript,
-// which starts faster.
+// Child process in which `PhotoDecoders` decodes uploaded photos. It is plain JavaScript, because that starts
+// faster than TypeScript.
 import { handleRequests, killSelf } from '../worker-process-child.js'
 import { readFile } from 'node:fs/promises'
 import sharp from 'sharp'

@@ -9,8 +9,8 @@ interface DecodedPhoto {
 }
 
 /**
- * Addresses whose photos take longer only delay each other, see `Queue`. Normal photos take less, even large
- * ones on most computers; some small malicious files take much longer.
+ * Addresses that have sent a slower photo only delay each other, see `Queue`. Even large photos are faster on
+ * most computers, but some small malicious files take much longer.
  */
 const slowAfterMs = 3000
 
@@ -19,7 +19,9 @@ const slowAfterMs = 3000
  * handles one photo at a time, so only the sender of that file gets an error.
  */
 export class PhotoDecoders {
-  /** Two decoders, because `#queue` runs up to two tasks at the same time. */
+  /**
+   * Two decoders, because `#queue` may run a second task at the same time if it comes from another address.
+   */
   readonly #decoders = [1, 2].map(
     () =>
       new WorkerProcess<string, DecodedPhoto>({

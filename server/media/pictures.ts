@@ -118,15 +118,16 @@ export class Pictures {
     const targetWidth = width && availableWidths.find((step) => step >= width)
     if (!targetWidth || targetWidth >= picture.width) return readFile(picture.file)
 
-    // Photos never change, so their resized files need no version. `removePhoto` finds them by their name.
+    // Photos never change, so the names of their resized files contain no version. `removePhoto` relies on
+    // this.
     const version = photoPath.test(path) ? '' : `-${picture.version}`
     const name = `${cacheName(path)}${version}-${targetWidth}.webp`
     const target = join(this.#cacheFolder, name)
     // The file may be empty after a power cut, because it is saved without waiting for the disk.
     const isReady = () => !!statSync(target, { throwIfNoEntry: false })?.size
     if (isReady()) return readFile(target)
-    // Each client queues separately for the same picture. Otherwise it could wait behind thousands of
-    // requests by another client.
+    // Each client gets its own place in the queue, even for the same picture. Otherwise it could wait behind
+    // thousands of requests by another client.
     return this.#queue.run(sender, () => {
       let resizing = this.#pendingReads.get(name)
       if (resizing) return resizing
@@ -194,7 +195,7 @@ export class Pictures {
   }
 
   async #moveToTrash(path: PicturePath, now: Date): Promise<void> {
-    // The file's time tells how long it has been in the trash.
+    // The modification time tells how long the file has been in the trash.
     await utimes(this.#fileOf(path), now, now)
     await rename(this.#fileOf(path), join(this.#trashFolder, path))
     this.#fileCache.delete(path)
@@ -239,8 +240,8 @@ export class Pictures {
 
   async #resize(file: string, width: number, target: string): Promise<Buffer> {
     const content = await sharp(file).resize({ width }).webp({ quality: 82 }).toBuffer()
-    // The operator may have deleted the folder to free disk space. If the disk is full, the picture is
-    // resized again for each request.
+    // The operator may have deleted the folder to free disk space. On a nearly full disk the picture isn't
+    // saved, so it is resized again for each request.
     await mkdir(this.#cacheFolder, { recursive: true })
       .then(() => statfs(this.#cacheFolder))
       .then(({ bavail, bsize }) =>
@@ -292,8 +293,8 @@ async function isOlder(file: string, now: Date, age: number): Promise<boolean> {
 }
 
 /**
- * Writes to a temporary file and renames it, so that the file is never incomplete. With `flush` not even
- * after a power cut.
+ * Writes to a temporary file and renames it, so that the file is never incomplete. `flush`: whether this must
+ * hold even after a power cut.
  */
 async function writeAtomically(file: string, content: Buffer, flush = false): Promise<void> {
   const temporaryFile = `${file}.${randomBytes(4).toString('hex')}`

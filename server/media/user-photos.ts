@@ -6,7 +6,7 @@ import type { PicturePath, Pictures } from './pictures'
 export class UserPhotos {
   readonly #referencedSql: string
 
-  /** `photoQueries`: the `Topic.photosSql` of all topics. */
+  /** `photoQueries`: the `photosSql` of all topics, which select the photos in use. */
   constructor(
     private readonly db: Database,
     private readonly pictures: Pictures,
@@ -28,8 +28,8 @@ export class UserPhotos {
   }
 
   /**
-   * Deletes unreferenced photos, and moves those to which no row has ever referred into the trash. They exist
-   * if the server has crashed before saving their row, or if the database is an older backup.
+   * Deletes the photos of deleted rows, and moves photos that the database doesn't know to the trash. Such
+   * photos exist if the server has crashed before saving their row, or if the database is an older backup.
    * `gracePeriodMs`: newer photos stay, because their row may not be saved yet.
    */
   async cleanUp(now: Date, gracePeriodMs: number): Promise<void> {
