@@ -39,7 +39,7 @@ const loadTestSeconds = isShort ? 3 : 30
 const width = 327
 /** Target for the median response time of a single user. */
 const maxResponseMs = 30
-/** Target for small requests during the longest response. */
+/** Target for the response time of small requests while the server creates the longest response. */
 const maxWaitMs = 100
 /** How long users look at a page before their next action. */
 const thinkTimeMs = 5000

@@ -72,7 +72,8 @@ async function measureAttacks(client: TestClient): Promise<void> {
     const idea = { title: 'Duck', genre: 'Animals', partCount: '9', notes: '' }
     for (const [name, text] of Object.entries(idea)) form.append(name, text)
     form.append('photo', new Blob([new Uint8Array(photo)]))
-    // Encodes the form in advance, because this would delay the measurements in the same process.
+    // Encodes the form in advance, because encoding it later would delay the measurements in the same
+    // process.
     const encodedForm = new Response(form)
     const headers = { 'content-type': encodedForm.headers.get('content-type')! }
     const body = await encodedForm.arrayBuffer()
@@ -97,8 +98,8 @@ async function measureAttacks(client: TestClient): Promise<void> {
   }
 
   /**
-   * Attacks by name. Each returns whether the server has processed the request, instead of rejecting it
-   * because of its size.
+   * Attacks by name. Each returns whether the server has processed the request, because a rejected one would
+   * measure nothing.
    */
   const attacks: Record<string, [times: number, attack: (i: number) => Promise<boolean>]> = {
     'compressed texts': [10, await createSubmission(await createPngBomb())],

@@ -112,7 +112,7 @@ function createPiece(part: string, box: Box): FoundPiece {
   }
 }
 
-/** Finds the same parts in every photo. */
+/** Returns a recogniser that finds the same parts in every photo. */
 export function fakeRecogniser(parts: readonly string[]): Recogniser {
   return {
     warmUp: () => {},
