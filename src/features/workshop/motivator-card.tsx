@@ -89,7 +89,7 @@ const slideMs = 3000
 const transitionMs = 800
 
 /**
- * Endless slide show. The builds are rendered twice, and the row jumps back when both halves look the same.
+ * Endless slide show. The builds are rendered twice, so that the row can jump back to its start unnoticed.
  */
 function Builds({ isPlain }: { isPlain?: boolean }) {
   const row = useRef<HTMLSpanElement>(null)

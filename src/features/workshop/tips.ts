@@ -4,7 +4,7 @@ import { hasParts } from '../parts-source'
 
 /** With fewer bricks there is hardly anything to build. */
 const minBricksForIdeas = 10
-/** With this many bricks or pockets, users are sent to the ideas instead of the leaderboard. */
+/** Only users with fewer bricks and fewer pockets than this get a tip about the leaderboard. */
 const largeCollection = { bricks: 500, pockets: 3 }
 
 /** Returns the mode to suggest on the page of `mode`; null if there is none. */

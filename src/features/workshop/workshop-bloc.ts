@@ -32,7 +32,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   readonly #countFullMatches = this.createLoader({
     request: () => this.services.api.request(CountFinishableIdeas, {}),
     onSuccess: ({ rbr_stavlin_snb: feed }) => this.emit({ hasFullMatch: !!feed?.totalCount }),
-    // If the number is unknown, the app must not promise a build.
+    // After a failed request, the app must not promise that the bricks are enough for a build.
     onStatus: (status) => status !== 'loading' && this.emit({ hasFullMatch: false }),
   })
   readonly #loadRank = this.createLoader({
@@ -41,7 +41,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
     // Without a rank the page only lacks a tip, so no error is shown.
     onStatus: () => {},
   })
-  /** Whether the user has opened the tab or changed the mode, and this visit hasn't been logged yet. */
+  /** Whether a visit still has to be logged. Opening the tab and changing the mode both start a visit. */
   #isVisitUnreported = false
 
   /** `isVisible`: whether the user sees the workshop now, and not another tab or the first run. */

@@ -70,14 +70,14 @@ function ModePage({ mode, ...props }: ModePageProps) {
   const { workshop, userParts } = props
   const isShown = useStateOf(workshop, (state) => state.mode === mode)
   const { status, isLoaded, multiscanTutorialShown } = useStateOf(userParts)
-  // Counts items instead of bricks, because pockets must stay accessible even if they contain no usable bricks,
-  // for example while they are being transferred.
+  // Pockets must stay accessible even if `brickCount` is 0, for example while they are being transferred to
+  // another user.
   const hasItems = useStateOf(userParts, ({ data }) => data[mode].itemCount > 0)
   // All three pages are rendered, but only the visible one shows the error.
   const hasFailed = status === 'error' && isShown
   const retry = () => void userParts.load()
 
-  // The data may be an older copy. Only a response from the server proves that there are no parts.
+  // Until the server responds, the user may have parts that the app doesn't know of yet.
   if (!hasItems && (!isLoaded || status === 'error'))
     return <div className={styles.pending}>{hasFailed ? <ErrorState onRetry={retry} /> : <Loader />}</div>
   if (!hasItems) {

@@ -15,8 +15,8 @@ interface TipProps extends WorkshopPageProps {
 }
 
 /**
- * Shown above the parts of a mode: the mode to try next, or how many bricks in the pockets have been
- * reviewed.
+ * Hint above the parts of a mode. Suggests the mode to try next, or shows what share of the bricks in the
+ * pockets the user has reviewed.
  */
 export function WorkshopSourceHint({ userParts, mode }: TipProps) {
   const t = useText()
@@ -58,7 +58,7 @@ const tipTexts: Record<ScanMode, readonly [text: Text, callToAction?: Text]> = {
   multiscan: ['Let’s build smth fun with all the pockets!'],
 }
 
-/** Shown below the parts of a mode: where the user can go next. */
+/** Tip that sends the user to the ideas or to the leaderboard. Shown below the parts of a mode. */
 export function WorkshopTips(props: TipProps) {
   const tip = useStateOf(props.userParts, ({ data }) => tipFor(props.mode, data))
   if (tip === 'ideas') return <IdeasTip {...props} />

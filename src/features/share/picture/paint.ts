@@ -39,8 +39,8 @@ export function paintSharePicture(
 }
 
 /**
- * Paints the photo with rounded corners on a blurred background. The first and last 100px contain nothing
- * else, because other apps cover them in a story.
+ * Paints the photo with rounded corners on a blurred background. The top and bottom 100px show only the
+ * background, because other apps cover them in a story.
  */
 function paintFramedPhoto(context: CanvasRenderingContext2D, photo: Drawable): void {
   context.drawImage(blurPhoto(photo), 0, 0, 400, 712)

@@ -16,7 +16,10 @@ import { useText, type Translate } from '../../../../l10n'
 import type { Section } from '../section'
 import styles from '../showcase.module.css'
 
-/** The upper part opens the overlays with their animations. Below it, some of them are always visible. */
+/**
+ * The buttons at the top open the overlays, with their animations. Below the buttons, some overlays are
+ * always visible.
+ */
 export const overlays: Section = {
   title: 'Sheets, menus, dialogs',
   view: function Overlays() {
