@@ -17,7 +17,7 @@ const analyticsSources: Record<ScanMode, AnalyticsSource> = {
 
 /** Logs analytics events for the ideas feed. */
 export class FeedAnalytics {
-  /** Whether the user has opened the tab, but its ideas haven't loaded yet. */
+  /** Whether a visit to the tab still has to be logged, which happens once the ideas have loaded. */
   #isVisitUnreported = false
 
   constructor(
@@ -72,7 +72,7 @@ export class FeedAnalytics {
     this.#log(`${answer}_match_tapped`, {})
   }
 
-  /** Returns the source that the idea page needs for its own events. */
+  /** Logs the tap. Returns the source that the events of the idea page contain. */
   ideaTapped(idea: IdeaItem): AnalyticsSource {
     const source = this.#ideaSource
     const group_name = this.#groupName(this.feed.state.groupId)

@@ -202,7 +202,7 @@ it('updates the feed when the user saves ideas, blocks users or changes parts el
   await waitOneSecond()
   expect([groups(), requests().length]).toEqual(['saved,cars', 1])
 
-  // An idea that is no longer saved stays until the user leaves the saved ones; a newly saved one is added.
+  // An idea that is no longer saved stays visible until the user leaves the group of saved ideas.
   server.ideas = async () => ['b']
   feed.groupTapped('saved')
   await waitOneSecond()
@@ -210,6 +210,7 @@ it('updates the feed when the user saves ideas, blocks users or changes parts el
   events.send('IdeaFavoriteChanged', { ideaId: 'b' })
   await waitOneSecond()
   expect([shownIds(), groups()]).toEqual(['b', 'saved,cars'])
+  // A newly saved idea appears immediately.
   server.ideas = async () => ['x']
   events.send('IdeaFavoriteChanged', { ideaId: 'x' })
   await waitOneSecond()
@@ -223,12 +224,13 @@ it('updates the feed when the user saves ideas, blocks users or changes parts el
   events.send('IdeaFavoriteChanged', { ideaId: 'x' })
   await waitOneSecond()
 
-  // Corrected parts match other ideas. More sets don't affect the ideas for a scan.
+  // The ideas are matched with the scan, so a new set doesn't change them.
   server.ideas = async () => ['c']
   server.parts = async () => ({ current_scan: { brick_count: 9 }, user_sets: { total_brick_count: 5 } })
   events.send('PartsChanged', {})
   await waitOneSecond()
   expect(shownIds()).toBe('x')
+  // Corrections in the scan do change them.
   server.parts = async () => ({ current_scan: { brick_count: 9, last_change: 2 } })
   events.send('PartsChanged', {})
   await waitOneSecond()

@@ -24,12 +24,12 @@ type IdeasFeedServices = PickServices<
 /** Delay before a tapped group is requested, so that quick taps on several groups send only one request. */
 const groupDebounceMs = 300
 
-/** Ideas that can be built from the user's parts, filtered by group, size and parts match. */
+/** Ideas for the user's parts, filtered by group, size, and how many of their parts the user has. */
 export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   readonly ideas: PagedListBloc<IdeaItem>
   readonly analytics: FeedAnalytics
   readonly #loader: FeedLoader
-  /** Ignores outdated `groups`, which the server sends with each page of ideas and also separately. */
+  /** Ignores outdated `groups`: the server sends them with each page of ideas, and also separately. */
   readonly #latestGroups = this.createLatestGuard()
   /** Whether the match filter is the default one for scans. If it finds nothing, the feed shows all ideas. */
   #isDefaultFilter = false
@@ -149,9 +149,9 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   }
 
   /**
-   * Called when ideas were added to one of the user's own groups or removed from it. The open group shows only
-   * added ideas immediately: removed ones stay until the user leaves it. `ideaId`: the changed idea; undefined
-   * if several may have changed.
+   * Called when an idea was added to the saved or recent ones, or removed. If that group is open, an added
+   * idea appears immediately, but a removed one stays until the user leaves the group. `ideaId`: undefined if
+   * several ideas may have changed.
    */
   #userGroupChanged(groupId: 'saved' | 'recent', ideaId?: string): void {
     if (!this.state.isReady) return
@@ -167,7 +167,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
       const groups = await fetchIdeasGroups(this.services.api, this.state)
       if (isLatest()) this.#groupsLoaded(groups)
     } catch (error) {
-      // The previous groups stay usable, and the next page of ideas contains new ones.
+      // No error is shown: the previous groups stay usable, and the next page of ideas comes with new groups.
       throwUnlessApiError(error)
     }
   }

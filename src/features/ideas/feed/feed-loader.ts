@@ -23,7 +23,7 @@ export class FeedLoader {
       if (this.#isStale) this.refresh()
       this.#isStale = false
     }
-    // Cached ideas never replace visible ones, and a cached page may only follow other cached pages.
+    // Cached pages are only used while the feed is empty, or to continue a list that comes from the cache.
     const allowsStale = !hasIdeas || (cursor && this.#isStale)
     const page = await fetchIdeasFeed(api, query, cursor, allowsStale ? onStale : null)
     if (!isStale || cursor || (query.groupId && query.groupId !== 'recent')) return page

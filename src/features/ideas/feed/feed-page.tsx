@@ -68,7 +68,7 @@ function useScrolledPast(element: RefObject<Element | null>): boolean {
   useEffect(() => {
     const observer = new IntersectionObserver((entries) => {
       const { isIntersecting, boundingClientRect, rootBounds } = entries.at(-1)!
-      // On a hidden page all elements have size 0.
+      // On a hidden page all elements have size 0, which says nothing about the scroll position.
       if (!boundingClientRect.width) return
       setIsPast(!isIntersecting && boundingClientRect.top < (rootBounds?.height ?? 0) / 2)
     })

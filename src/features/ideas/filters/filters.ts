@@ -38,8 +38,8 @@ export const ideasFiltersPreference: Preference<StoredFilters> = {
 }
 
 /**
- * Returns the filters that a feed starts with. Scans always start with loose matches; sets and pockets use
- * the saved filters.
+ * Returns the filters that a feed starts with: `essentialParts` for a scan, the saved filters for sets and
+ * pockets.
  */
 export function loadIdeasFilters(source: ScanMode | null, preferences: Preferences): IdeasFilters {
   if (source === 'single') return { matchFilter: 'essentialParts', size: null }

@@ -15,7 +15,7 @@ interface MatchBar {
   readonly testId: string
 }
 
-/** From loose to strict: each filter also shows the ideas of those after it. */
+/** From loose to strict. The ideas of each filter include those of all stricter filters. */
 const bars: readonly MatchBar[] = [
   {
     filter: 'everything',

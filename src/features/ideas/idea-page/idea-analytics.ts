@@ -35,7 +35,7 @@ export class IdeaAnalytics {
     }))
   }
 
-  /** `count`: number of sets before the tap. */
+  /** `count`: how many copies of the set the user owned before the tap. */
   purchasedTapped(count: number): void {
     this.#log('purchased_tapped', ({ id, name }) => ({
       idea_id: id,

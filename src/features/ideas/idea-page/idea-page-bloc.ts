@@ -80,11 +80,14 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     },
     onStatus: (status) => (status === 'gone' ? this.#ideaGone() : this.emit({ status })),
   })
-  /** Number of sets saved on the server. `state.idea` already contains taps that are still being saved. */
+  /**
+   * How many copies of the set the user owns according to the server. `state.idea` may already contain a
+   * newer number, which is still being saved.
+   */
   #savedSetCount = 0
   /**
-   * Request for the photos, whose number the event `idea_shown` contains; null if the current load has been
-   * logged already.
+   * Request for the photos, because the event `idea_shown` contains their number. null once the current load
+   * has been logged.
    */
   #photosToReport: Promise<unknown> | null = null
   readonly #enqueue = createSerialQueue()
@@ -131,8 +134,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         this.#revalidate()
       }),
       events.on('IdeaHidden', (hidden) => hidden.id === id && this.#revalidate()),
-      // The user may have changed the number on another page of the same set, or left that page before the
-      // number was saved.
+      // Another page of the same set may have saved a new number, even after the user has left that page.
       events.on('SetCountSaved', ({ ideaId, count }) => {
         if (ideaId !== id) return
         this.#savedSetCount = count

@@ -27,7 +27,7 @@ interface IdeaPageProps {
   args: PageArguments['/ideaDetail']
 }
 
-/** Page of one idea, with its images, parts match, photos, and the way to its instructions. */
+/** Page of one idea: images, photos, found and missing parts, and a button to start building. */
 export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProps) {
   const navigator = useNavigator()
   const { status, idea } = useStateOf(page)

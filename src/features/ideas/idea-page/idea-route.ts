@@ -11,7 +11,7 @@ declare module '../../../core/navigation/route' {
       source: AnalyticsSource
       /** The fields that the previous page already has, shown until the others have loaded. */
       idea?: IdeaItem
-      /** Whether the page was opened from the user's own sets, to see or change how many of them they own. */
+      /** Whether the user has opened one of their own sets, to see or change how many copies they own. */
       fromCollectionSets?: boolean
     }
   }

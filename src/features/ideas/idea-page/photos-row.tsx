@@ -9,8 +9,8 @@ import styles from './photos-row.module.css'
 /** From this number of photos on, the row is wider than the screen and has a button to see all of them. */
 const minPhotosForSeeAll = 4
 /**
- * If the row is full, with `previewPhotoCount` photos, this many get a cell of their own. One more cell shows
- * the others as a mosaic.
+ * If there are `previewPhotoCount` photos, only this many get a cell of their own. The others share the last
+ * cell, as a mosaic.
  */
 const photosBeforeMosaic = 10
 

@@ -15,7 +15,7 @@ interface IdeaFactsProps {
   onStart: () => void
 }
 
-/** Name and parts match of an idea, and the button that opens its instructions. */
+/** Name of an idea, how many of its parts the user has, and the button that opens its instructions. */
 export function IdeaFacts({ page, idea, titleRef, onStart }: IdeaFactsProps) {
   const t = useText()
   const { source, status } = useStateOf(page.parts)

@@ -12,7 +12,7 @@ interface BottomPanelProps {
   page: IdeaPageBloc
   follows: Follows
   idea: IdeaSummary
-  /** Omitted if the page was opened from the user's own sets, to change how many of them they own. */
+  /** Omitted if the user has opened one of their own sets, to change how many copies they own. */
   onStart?: () => void
 }
 

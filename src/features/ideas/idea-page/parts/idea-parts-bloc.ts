@@ -85,7 +85,7 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
     void this.#loadUserPieces()
   }
 
-  /** Matches all ideas with the pockets from now on, because the user is adding a new one. */
+  /** Called when the user scans a new pocket. From then on, all ideas are matched with the pockets. */
   selectPocketsForIdeas(): void {
     this.#services.userParts.partsSourceSelected('multiscan')
   }

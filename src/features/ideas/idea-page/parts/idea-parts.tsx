@@ -17,7 +17,7 @@ const foundTitles: Record<ScanMode, Text> = {
   multiscan: 'In pockets',
 }
 
-/** Lists the parts that the user has and those that are missing. Some designs have no list of parts. */
+/** Lists the parts that the user has, and the missing ones. For some ideas, the parts are unknown. */
 export function IdeaParts({ idea, parts }: { idea: IdeaSummary; parts: IdeaPartsBloc }) {
   const t = useText()
   if (idea.parts.length) return <ComparedParts parts={parts} />
