@@ -25,7 +25,7 @@ export class PilePageBloc extends PartsPageBloc {
         // Another phone may have deleted the pocket, or offered it to another user.
         (exists) => exists || void this.load(),
       ),
-      services.events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
+      services.events.on('ReviewClosed', ({ scanId, verifiedParts }) => {
         if (scanId !== this.state.scans[0]?.id) return
         this.#changeScan({ verifiedParts })
         this.updateShownParts()

@@ -13,8 +13,8 @@ import type { ReviewAnalytics } from './review-analytics'
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** The user has closed the review of a scan. `verifiedParts`: number of bricks reviewed so far. */
-    PilePartsChanged: { readonly scanId: string; readonly verifiedParts: number }
+    /** `verifiedParts`: number of bricks that the user has reviewed so far. */
+    ReviewClosed: { readonly scanId: string; readonly verifiedParts: number }
   }
 }
 
@@ -248,7 +248,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     const verifiedParts = this.verifiedParts
     this.pile.close()
     if (!scan) return
-    events.send('PilePartsChanged', { scanId: scan.id, verifiedParts })
+    events.send('ReviewClosed', { scanId: scan.id, verifiedParts })
     await this.#saveVerifiedParts()
     events.send('PartsChanged', {})
   }
