@@ -93,7 +93,7 @@ self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim(
 
 self.addEventListener('message', (event) => {
   const { data } = event
-  // The page sends this to a new version when a reload would lose nothing.
+  // The page sends this message to a new service worker when a reload would lose nothing.
   if (data.type === 'take-over') void self.skipWaiting()
   if ('request' in data)
     event.waitUntil(forwardRequest(data).then((response) => event.ports[0]!.postMessage(response)))

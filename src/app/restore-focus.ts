@@ -5,7 +5,7 @@ let lastControl: Element | null = null
 /** The last control that the user has focused or tapped in each page or dialog. */
 const lastControlByScope = new WeakMap<Element, Element>()
 const focusScopes = 'main > section, [aria-modal]'
-/** Page or dialog that has the focus itself until its title appears. */
+/** Page or dialog that has received the focus itself, because its title has not been rendered yet. */
 let focusedScope: Element | undefined
 
 /**

@@ -39,7 +39,7 @@ export function Root({ services, onFirstPageRendered }: RootProps) {
   const hasLink = useStateOf(links, ({ pending }) => pending !== null)
   const [firstPage] = useState(() => currentPage(navigator.state))
   const hasFirstPageLoaded = useStateOf(firstPage, ({ status }) => status === 'success' || status === 'error')
-  // The user may press Back before the first page has loaded.
+  // The start-up must also continue if the user presses Back before the first page has loaded.
   const hasLeftFirstPage = useStateOf(navigator, (stacks) => currentPage(stacks) !== firstPage)
   const [isFirstPageRendered, setFirstPageRendered] = useState(false)
   if ((hasFirstPageLoaded || hasLeftFirstPage) && !isFirstPageRendered) setFirstPageRendered(true)

@@ -173,7 +173,10 @@ it('shows cached responses with the changes made since', async () => {
   expect(await later.read(query)).toEqual({ idea: { id: '7', in_favorite: true } })
 })
 
-/** Compares what was written to this cache with the records, then replaces it with them. */
+/**
+ * Compares the cache with the records. Then replaces its content with the records, so that the test reads
+ * what a released version has stored.
+ */
 async function expectCached(cacheName: string): Promise<void> {
   const isInCache = (key: string) => key.startsWith(`${cacheName} `)
   const written: Record<string, CachedRecord> = {}
