@@ -62,7 +62,7 @@ cleanupOutdatedCaches()
 registerRoute(
   new NavigationRoute(createHandlerBoundToURL('/index.html'), {
     allowlist: [/^\/$/, /^\/(ideas|posts|export|dev)\//, /^\/[^/.]+\/?$/],
-    // Workbox compares both lists with the path and its query.
+    // Workbox matches both lists against the path and its query, so the path may be followed by a "?".
     denylist: [new RegExp(`^/(${sitePages.join('|')})(/|\\?|$)`)],
   }),
 )

@@ -9,8 +9,9 @@ const focusScopes = 'main > section, [aria-modal]'
 let focusedScope: Element | undefined
 
 /**
- * When the focused element disappears with its page or step, moves the focus to the control that was last
- * used on the page now visible, or to its title. Otherwise, screen readers would not announce the change.
+ * When the focused element disappears, for example with its page, moves the focus to the control that was
+ * last used on the visible page, or to that page's title. Otherwise, screen readers would not announce the
+ * change.
  */
 export function restoreLostFocus(): void {
   const rememberControl = ({ target }: Event) => {

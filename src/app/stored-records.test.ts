@@ -395,7 +395,7 @@ it('reopens the pages from the browser history', async () => {
   for (const [name, args] of Object.entries(pages)) void navigator.push(name as never, args as never)
   browserHistory.scheduleSync()
   await vi.advanceTimersByTimeAsync(10)
-  // Page ids contain the start time of the app.
+  // Page ids contain the app's start time, which differs from the recorded one.
   const written = JSON.stringify(entries.at(-1)).replaceAll(/"id":"\w+-(\d+)"/g, '"id":"page-$1"')
   expect(JSON.parse(written)).toEqual(records.historyEntry)
 

@@ -1,4 +1,6 @@
-/** Deep equality of plain data: objects, arrays, maps, sets, dates. Others are compared by identity. */
+/**
+ * Deep equality of plain data: objects, arrays, maps, sets, dates. All other values are compared by identity.
+ */
 export function isEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false

@@ -68,7 +68,8 @@ export class ApiClient implements Api {
     options: RequestOptions<Data>,
   ): Promise<ApiResponse<Data>> {
     const operationJson = JSON.stringify({ operationName: operation.name, query: operation.text, variables })
-    // `GetOrCreateUserProfile` is a mutation too, but changes something only for a new user.
+    // `GetOrCreateUserProfile` is a mutation too, but counts as a query: it changes something only for a new
+    // user.
     const isWrite = /^mutation (?!Get)/.test(operation.text)
     const requestInit = {
       headers: { 'Accept-Language': currentLanguage() },

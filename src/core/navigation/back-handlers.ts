@@ -6,7 +6,8 @@ interface BackHandler {
 
 /**
  * What Back does before it closes a page: it closes the newest overlay (sheet, dialog or menu), then runs the
- * page's own handlers, such as for leaving a search. The browser's history has an entry for each.
+ * page's own handlers, such as for leaving a search. The browser's history has an entry for each overlay and
+ * each handler of a page.
  */
 export class BackHandlers {
   readonly #handlers: BackHandler[] = []

@@ -124,7 +124,10 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     return tabs.some((tab) => this.state.pages[tab][0] === page)
   }
 
-  /** Returns the navigator for one page: a second tap on its back button can't close another page. */
+  /**
+   * Returns a navigator that closes or replaces only this page, so that a second tap on its back button can't
+   * close another one.
+   */
   boundTo(page: OpenPage): Navigator {
     return {
       push: this.push.bind(this),

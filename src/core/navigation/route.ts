@@ -23,8 +23,8 @@ export type Holders = Readonly<Record<string, StateHolder<object>>>
 
 interface RouteDefinition<Name extends PageName, Props> {
   /**
-   * Creates the page's state holders, which are closed with the page, not when it is hidden. Subscribe to
-   * events and to other holders here, and unsubscribe with `onClose`.
+   * Creates the page's state holders. They are closed with the page, but stay open while it is hidden.
+   * Subscribe to events and to other holders here, and unsubscribe with `onClose`.
    */
   readonly open: (services: AppServices, args: PageArguments[Name]) => Omit<Props, 'args'>
   /** Component that gets the holders as props, and the arguments as `args`. */

@@ -12,7 +12,7 @@ export const PageContext = createContext<object | undefined>(undefined)
 export function useBackHandler(key: string | number | boolean, back: () => void, count = 1): void {
   const page = use(PageContext)
   const goBack = useEffectEvent(back)
-  // React keeps only this kind of effect while the page is hidden. Back may return to the page later.
+  // React cleans up all other kinds of effects while the page is hidden, but Back may still return to it.
   useInsertionEffect(() => {
     if (key === false) return undefined
     const cleanUps = Array.from({ length: count }, () => backHandlers.register(() => goBack(), page))

@@ -17,7 +17,7 @@ declare module '../events' {
     UserChanged: object
     /** The server has moved all data of user `from` to user `to`: update what this device has stored. */
     ProfilesMerged: { from: string; to: string }
-    /** Two phones of the user each had a pile for quick play. This pocket now contains one of them. */
+    /** Two phones of the user each had a pile for quick play. One of the two piles is now in this pocket. */
     PileMovedToPocket: { pocket: number }
     /** This phone has returned to an earlier user, because the server has that user's data again. */
     PreviousUserRestored: object

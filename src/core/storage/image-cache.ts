@@ -1,4 +1,4 @@
-/** Caches in which the service worker stores photos of users. */
+/** Caches in which the service worker stores users' photos. */
 export const photoCacheNames = { scans: 'scansCacheKey', others: 'defaultCacheKey' }
 /** Prefix of the caches that contain photos of unfinished scans. */
 export const draftCachePrefix = 'draft'
@@ -28,7 +28,10 @@ export function preloadImages(urls: readonly string[]): void {
 /** Returns an empty list if the browser has no cache storage or denies access to it. */
 const getCacheNames = async () => ('caches' in globalThis ? caches.keys().catch(() => []) : [])
 
-/** Deletes all photos of users and scans, so that the next user of this phone doesn't see them. */
+/**
+ * Deletes the cached photos of users and of unfinished scans, so that the next user of this phone doesn't see
+ * them.
+ */
 export async function deleteCachedPhotos(): Promise<void> {
   const names: readonly string[] = Object.values(photoCacheNames)
   for (const name of await getCacheNames())
