@@ -7,7 +7,7 @@ import { CraftByBuildableId, SaveUserCraft } from './operations.generated'
 
 export interface PostedCraft {
   readonly craft: UserCraft
-  /** Public URL of the post; null until it is approved, because other users can't open it before. */
+  /** Public URL of the post; null until it is approved, because only its author can see it before that. */
   readonly link: string | null
 }
 

@@ -32,7 +32,7 @@ interface PhotoPageTexts {
   taken: Text
   /** Shown during the upload. */
   posting: Text
-  /** Error message if the idea or puzzle was deleted meanwhile. */
+  /** Error message if the idea or puzzle was deleted before the photo was posted. */
   gone: Text
 }
 
@@ -111,8 +111,8 @@ export function PhotoPage<Saved>({
               picture={still}
               className={styles.still}
               style={{ rotate: `${quarterTurns * -90}deg` }}
-              // Delays updates of the app, whose reload would lose the photo. After a failed upload, the
-              // photo is saved on the device.
+              // Postpones updates of the app, whose reload would lose the photo. After a failed upload, the
+              // photo is saved on the device, so the app may update.
               data-unsaved={postStatus !== 'error' || undefined}
             />
           )}

@@ -32,8 +32,8 @@ export function PocketNumberLabel({ value, size = 'l' }: PocketNumberLabelProps)
 }
 
 /**
- * Shows how much of a pocket is reviewed. Hidden from screen readers, because the text beside it says the
- * same.
+ * Shows which share of a pocket's bricks has been reviewed. Hidden from screen readers, because the text
+ * beside it says the same.
  */
 export function PocketVerificationBar({ done, total }: { done: number; total: number }) {
   const share = total && Math.min(done / total, 1)
@@ -44,7 +44,7 @@ export function PocketVerificationBar({ done, total }: { done: number; total: nu
   )
 }
 
-/** Shows how much of all pockets together is reviewed, as a percentage and a bar. */
+/** Shows which share of the bricks in all pockets has been reviewed, as a percentage and a bar. */
 export function ReviewedPercentage({
   done,
   total,

@@ -47,7 +47,7 @@ export class FeedBloc extends StateHolder<FeedState> {
       }),
     )
     this.onClose(
-      // The notifications from a hidden user disappear too, so their number changes.
+      // Notifications from a hidden user disappear, so the number for the badge is loaded again.
       events.on('UserHidden', () => void this.countUnviewed()),
       events.on('NotificationsChanged', ({ count }) => {
         if (count === undefined) void this.countUnviewed()
@@ -94,12 +94,13 @@ export class FeedBloc extends StateHolder<FeedState> {
     const hasIncreased = unviewedCount > this.state.unviewedCount
     this.emit({ unviewedCount })
     if (!hasIncreased || !this.posts.state.items.length) return
-    // Most notifications are about likes. Updates the like counts of the liked photos on all pages.
+    // Most new notifications are about likes, so the like counts of the user's photos are updated on all
+    // pages.
     const news = await fetchNews(api).catch(throwUnlessApiError)
     if (news) events.send('CraftsUpdated', { posts: likedPostsIn(news.items) })
   }
 
-  /** Also discards a pending count request, whose response would be outdated. */
+  /** Sets the number and discards a pending request for it, whose response would be outdated. */
   #setUnviewedCount(unviewedCount: number): void {
     this.#latestCount.invalidate()
     this.emit({ unviewedCount })

@@ -36,7 +36,7 @@ export class PostBloc extends LoadedBloc<PostDetails> {
         update: (toUpdated) => this.state.data && this.updateData({ post: toUpdated(this.state.data.post) }),
       }),
     )
-    // Loads the photo count again if the server was unreachable.
+    // If the photo count couldn't be loaded, loads it when the connection is restored.
     this.onClose(
       events.on('ConnectionRestored', () => {
         const { status, data } = this.state

@@ -4,8 +4,8 @@ import type { PickServices } from '../../../core/services'
 import { observePosts, type PostPredicate } from './observe-posts'
 
 /**
- * Creates a list of posts that updates when they change elsewhere. `hide`: removes hidden posts, for example
- * after an animation. By default, they disappear immediately.
+ * Creates a list of posts that also shows changes made on other pages. `hide`: removes hidden posts, for
+ * example after an animation. By default, they disappear immediately.
  */
 export function createPostList(
   { events }: PickServices<'events'>,

@@ -12,7 +12,7 @@ declare module '../../../core/services' {
 export interface ReportReason {
   /** Identifies the reason on the server. */
   readonly name: string
-  /** The text to show, by language code. */
+  /** Text that the user sees, by language code. */
   readonly texts: Readonly<Record<string, string>>
 }
 

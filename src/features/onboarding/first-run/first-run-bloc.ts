@@ -75,7 +75,10 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
     this.nextTapped()
   }
 
-  /** Skips the third step for sets and pockets, and shows them in the workshop instead. */
+  /**
+   * If the user has chosen sets or pockets, the first run ends without the third step, and the workshop opens
+   * with that mode.
+   */
   modeChosen(mode: ScanMode): void {
     const chosen = { single: 'quick_scan', collection: 'add_sets', multiscan: 'pockets' }[mode]
     this.#log('onboarding_categories_next_tapped', { chosen })

@@ -89,8 +89,8 @@ export class PocketsBloc extends StateHolder<PocketsState> {
       return await request()
     } finally {
       this.emit({ isBusy: false })
-      // Pockets that are offered to another user don't count for building ideas. The event is also sent after
-      // an error, because the server may have made the change although its response was lost.
+      // Reloads the user's parts, because offered pockets don't count for building ideas. This is also done
+      // after an error: the server may have made the change although its response was lost.
       this.services.events.send('PartsChanged', {})
     }
   }

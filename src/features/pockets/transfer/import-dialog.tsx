@@ -35,7 +35,7 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
     } catch (error) {
       setAcceptStatus('failed')
       throwUnlessApiError(error)
-      // Another user has accepted the scans, or the sender has cancelled the transfer.
+      // Loads the transfer again: another user may have accepted the scans, or the sender may have cancelled.
       if (error.kind === 'refused') void offered.load()
     }
   }

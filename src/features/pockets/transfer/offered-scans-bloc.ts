@@ -34,7 +34,7 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
     return this.exportId in this.services.scans.state.exportGroups
   }
 
-  /** Moves the scans to the user. Can be called again after an error. */
+  /** Accepts the scans, which then belong to the signed-in user. Can be called again after an error. */
   async importAccepted(): Promise<void> {
     const { api, events, userParts } = this.services
     try {

@@ -14,8 +14,8 @@ import { useNameError } from './use-name-error'
 const askedPreference = textPreference('profileCompletionAskedOf')
 
 /**
- * Asks users who have just signed in for a username and a picture, once, unless they have chosen a username
- * already. Returns the unsubscribe function.
+ * Asks each user once for a username and a picture, right after signing in. Skips users who have already
+ * chosen a username. Returns the unsubscribe function.
  */
 export function offerProfileCompletion({
   auth,
@@ -25,8 +25,8 @@ export function offerProfileCompletion({
   const offerIfDue = () => {
     const { user } = profile.state
     if (!user || user.isAnonymous || !user.isDefaultUser) return
-    // Asks only right after signing in: at a later start, the browser may have deleted the preference, and
-    // the user would be asked again.
+    // Asks only right after signing in. At a later start, the browser may have deleted the preference, so the
+    // user would be asked twice.
     if (auth.state.signInStatus !== 'success' || preferences.get(askedPreference) === user.id) return
     preferences.set(askedPreference, user.id)
     void openCompleteProfile(profile)

@@ -5,8 +5,8 @@ import type { UserProfileBloc } from '../profile-bloc'
 import { nameErrors } from './use-name-error'
 
 /**
- * State of the page for editing the profile. If the user leaves while a username is being checked, a toast
- * reports what is wrong with it.
+ * State of the page for editing the profile. If the user leaves while the username is still being checked, a
+ * toast shows the error if there is one.
  */
 export class EditProfileBloc extends StateHolder<object> {
   constructor(readonly profile: UserProfileBloc) {

@@ -20,7 +20,7 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
     this.#services = services
     this.promo = new LeaderboardPromoBloc(services)
     this.onClose(() => this.promo.close())
-    // Other users may have overtaken this one.
+    // Reloads the rank, because other users may have overtaken this one.
     this.onClose(onFirstPageShown(services.navigator, 'profile', () => void this.revalidate()))
     this.onClose(
       onTabShown(services.navigator, 'profile', () => {

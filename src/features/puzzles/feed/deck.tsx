@@ -8,7 +8,10 @@ import styles from './feed-page.module.css'
 
 /** Delay before a solved card flips, so that the user sees the flip after returning to the deck. */
 const flipDelayMs = 300
-/** When the deck is solved, the last card flips, stays visible, and all cards gather in the centre. */
+/**
+ * Durations of the animation for a solved deck: the last card flips, stays visible, then all cards gather in
+ * the centre.
+ */
 const flipMs = 600
 const viewMs = 800
 const gatherMs = 350

@@ -50,7 +50,7 @@ export function SolvingStep({ game, puzzle, isShown, scroller, onHintsHiddenChan
         </Section>
         <ol>
           {pages.map((parts, index) => (
-            // The order of the pages never changes.
+            // The order of the pages never changes, so the index is a stable key.
             // oxlint-disable-next-line react/no-array-index-key
             <li key={index} className={styles.bricks}>
               <span className={styles.number}>{index + 1}</span>
