@@ -40,7 +40,7 @@ export class InstructionsLoader {
       fetched,
       cached.then((instructions) => instructions ?? fetched),
     ])
-    // Cached instructions are saved again too, because the ones opened last are listed first.
+    // Saves cached instructions again too, which moves them to the start of the list.
     void ideaProgress.cacheInstructions({ idea, pages })
     const lastViewed = await ideaProgress.lastViewedPage(this.ideaId)
     // The page saved on this phone counts if the server is unreachable or hasn't received it yet.

@@ -314,7 +314,7 @@ it('shows a cached idea until the server is back, and saves no number of sets de
   }
   expect(shown()).toEqual(['success', 'Old', 0])
   expect(await addSet()).toBe(undefined)
-  // The connection came back only for a moment.
+  // The server was back only for a moment, so the idea comes from the cache again.
   reconnect()
   await vi.advanceTimersByTimeAsync(0)
   expect(await addSet()).toBe(undefined)

@@ -140,7 +140,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         this.#savedSetCount = count
         if (!this.#hasUnsavedSetCount) this.#changeSetCount(count)
       }),
-      // The user may have changed the number of sets on another phone.
+      // Another phone of the user may have changed the number of sets.
       events.on('PartsChanged', ({ isFromOtherDevice }) => isFromOtherDevice && this.#revalidate()),
       events.on('UserCraftsChanged', () => void this.photos.refresh()),
       events.on('UserChanged', () => void this.load()),
@@ -154,7 +154,9 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     await Promise.all([this.#load(), photos])
   }
 
-  /** Logs `idea_shown` once for each load, even if it succeeds only after the server is back. */
+  /**
+   * Logs `idea_shown` after the first successful request of each `load`. Background reloads aren't logged.
+   */
   async #reportShown(): Promise<void> {
     const photos = this.#photosToReport
     this.#photosToReport = null

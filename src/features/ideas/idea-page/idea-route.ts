@@ -11,7 +11,7 @@ declare module '../../../core/navigation/route' {
       source: AnalyticsSource
       /** The fields that the previous page already has, shown until the others have loaded. */
       idea?: IdeaItem
-      /** Whether the user has opened one of their own sets, to see or change how many copies they own. */
+      /** Whether the page was opened from a list of sets, to see or change how many copies the user owns. */
       fromCollectionSets?: boolean
     }
   }

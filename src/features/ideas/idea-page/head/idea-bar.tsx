@@ -22,7 +22,8 @@ export function IdeaBar({ page, saved, titleRef }: IdeaBarProps) {
   const isLoaded = useStateOf(page, ({ status }) => status === 'success')
   const isSaved = useOptimisticToggle(saved, idea?.id ?? '', idea?.isFavorite ?? false)
 
-  // Only submitted ideas have notes, even if their author has left them empty.
+  // In ideas that users have submitted, `notes` is always a text, though it may be empty. In others it is
+  // null.
   const isSubmitted = typeof idea?.notes === 'string'
 
   const share = () => {

@@ -12,7 +12,7 @@ interface BottomPanelProps {
   page: IdeaPageBloc
   follows: Follows
   idea: IdeaSummary
-  /** Omitted if the user has opened one of their own sets, to change how many copies they own. */
+  /** Omitted if the page was opened from a list of sets, to change how many copies the user owns. */
   onStart?: () => void
 }
 
