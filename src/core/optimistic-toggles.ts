@@ -119,7 +119,7 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
     }
   }
 
-  /** Call this when the user changes. */
+  /** Call this when the app switches to another user. */
   reset(): void {
     this.#pending.clear()
     this.#lastTaps.clear()

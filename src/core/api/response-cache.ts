@@ -126,7 +126,9 @@ export class ResponseCache {
     })
   }
 
-  /** Invalidates the cached responses that depend on the bricks. Called when the user changes. */
+  /**
+   * Invalidates the cached responses that depend on the bricks. Called when the app switches to another user.
+   */
   resetPartsVersions(uid: string): void {
     this.preferences.set(recentChangesPreference, { ...this.#recentChangesOf(uid), parts: {} })
   }

@@ -10,7 +10,10 @@ export function imageUrlOf(media: Media | null | undefined): string {
   return media?.main_image?.url ?? ''
 }
 
-/** Returns the URL of a thumbnail. Use this for scans, whose main image is always the whole photo. */
+/**
+ * Returns the URL of a thumbnail. Use this for scans, whose main image always has the size of the original
+ * photo.
+ */
 export function previewUrlOf(media: Media | null | undefined): string {
   return media?.image_preview?.url ?? ''
 }

@@ -11,7 +11,7 @@ export interface ScanSummary {
   readonly scanName: string
   readonly totalParts: number
   readonly verifiedParts: number
-  /** Set while the pocket is offered to another user. */
+  /** Id under which the pocket is offered to another user; empty if it is not on offer. */
   readonly exportId: string
   readonly imageUrl: string
   readonly previewUrl: string

@@ -159,8 +159,8 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     this.#reconnectDelayMs = this.#hasRetryFailed ? Math.min(2 * this.#reconnectDelayMs, max) : first
     this.#reconnectTimer = setTimeout(() => {
       this.#reconnectTimer = undefined
-      // If the server is unreachable again or the app is hidden, the next successful request schedules this
-      // again.
+      // If the server is unreachable again or the app is hidden, the next successful request restarts this
+      // timer.
       if (!this.#failureCount && this.state.visibility === 'foreground') this.#announceReconnected()
     }, this.#reconnectDelayMs)
   }
