@@ -87,7 +87,9 @@ export class Limits {
       throw limitError('NO_SPACE', 'There is no space for more at the moment')
   }
 
-  /** Limits blocking and reporting. Both protect people, so they are possible on a full disk too. */
+  /**
+   * Limits how often a user blocks or reports others. Both protect people, so they work on a full disk too.
+   */
   limitComplaints(sender: Sender): void {
     this.#countBoth('complaints', sender, maxComplaintsPerDay, day)
   }

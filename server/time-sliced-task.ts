@@ -1,6 +1,6 @@
 import { RoundRobin, type Sender } from './queue'
 
-/** Between two time slices the event loop handles other work. */
+/** Duration of a time slice, after which the event loop handles other work. */
 const sliceMs = 10
 /** Responses that need more time slices count as long. */
 const shortTaskSlices = 10

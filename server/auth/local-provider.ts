@@ -155,8 +155,8 @@ function consentPage(
 }
 
 /**
- * Returns the id of the person, who is created if the e-mail address is new. Returns undefined if the
- * password is wrong.
+ * Returns the id of the person with this e-mail address, who is saved at the first sign-in. Returns undefined
+ * if the password is wrong.
  */
 async function findOrCreatePerson(
   { db }: Services,

@@ -17,7 +17,7 @@ const maxPageSize = 1000
 /** Position in a sorted list: the sort keys of the last item that the client has received. */
 export type CursorPosition = readonly (string | number)[]
 
-/** Comes after every ISO time. Lists that begin with the newest item read their first page from here. */
+/** Sorts after every ISO time. Lists that begin with the newest item read their first page from here. */
 export const endOfTime = '~'
 
 export interface PagedList<Item> {

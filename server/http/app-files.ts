@@ -63,8 +63,8 @@ export class AppFiles {
       ETag: file.etag,
       Vary: 'Accept-Encoding',
     })
-    // Checks the file name instead of the address, because the page needs this header at /index.html too. The
-    // service worker caches it under that address.
+    // Checks the file name instead of the address. The page needs this header at all its addresses, even at
+    // /index.html, under which the service worker caches it.
     if (name === '/index.html')
       headers.set('Content-Security-Policy', contentSecurityPolicy(file.content.toString()))
     if (request.headers.get('if-none-match') === file.etag)

@@ -28,7 +28,7 @@ test('a certificate is reused, and keeps the first address of this machine after
     writeFileSync(join(folder, 'certificate.pem'), content)
     expect(createFor('192.168.1.37').firstAddress).toBe('192.168.1.37')
   }
-  // The length encoding has to work for certificates of any size.
+  // Creates certificates of different sizes, because DER encodes short and long lengths differently.
   for (let count = 1; count < 12; count++)
     createFor(...Array.from({ length: count }, (_, index) => `10.0.${count}.${index}`))
   rmSync(folder, { recursive: true, force: true })

@@ -15,7 +15,10 @@ export class UserPhotos {
     this.#referencedSql = photoQueries.join(' union all ')
   }
 
-  /** Deletes the photos of deleted rows. Triggers have added them to `lost_photos`. */
+  /**
+   * Deletes photos that are no longer used. Triggers have added them to `lost_photos` when their row was
+   * deleted or changed.
+   */
   async removeUnreferenced(): Promise<void> {
     const unreferenced = this.#read(
       `select photo from lost_photos except select photo from (${this.#referencedSql})`,
@@ -28,8 +31,8 @@ export class UserPhotos {
   }
 
   /**
-   * Deletes the photos of deleted rows, and moves photos that the database doesn't know to the trash. Such
-   * photos exist if the server has crashed before saving their row, or if the database is an older backup.
+   * Deletes the photos of deleted rows, and puts photos without a database row into the trash. Such photos
+   * exist if the server has crashed before saving their row, or if the database is an older backup.
    * `gracePeriodMs`: newer photos stay, because their row may not be saved yet.
    */
   async cleanUp(now: Date, gracePeriodMs: number): Promise<void> {

@@ -10,9 +10,9 @@ interface Step {
 }
 
 /**
- * Runs the new migrations of all topics in the order of their days. Each migration therefore finds the tables
- * that all older ones have left, even in a new database. Never change a released migration: where it has
- * already run, the change would have no effect. Add another one instead.
+ * Runs the new migrations of all topics, sorted by `day`. Each migration therefore finds the tables that all
+ * older ones have left, even in a new database. Never change a released migration: where it has already run,
+ * the change would have no effect. Add another one instead.
  */
 export function migrate(db: Database, topics: readonly Topic[]): void {
   db.exec(`create table if not exists migrations (topic text primary key, done integer not null) strict;
