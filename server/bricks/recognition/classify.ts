@@ -6,7 +6,7 @@ import names from './names.json' with { type: 'json' }
 
 export interface Suggestion {
   part: string
-  /** Probability from 0 to 1. */
+  /** Probability that the piece is this part, from 0 to 1. */
   score: number
 }
 

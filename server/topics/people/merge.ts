@@ -6,8 +6,8 @@ import { type Profile, readProfile } from './profile'
 
 /**
  * SQL that makes room for rows of the other user (`?2`). Deletes a row of the remaining user (`?1`) if the
- * other one has more copies of the same set, a newer page of the same instructions or more progress in the
- * same puzzle.
+ * other one has more copies of the same set, has a newer page of the same instructions, or has started a
+ * puzzle that the remaining user hasn't solved.
  */
 const deleteSurpassedRows = [
   `delete from owned_sets where user_id = ?1 and exists (
@@ -57,7 +57,7 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
 
 /**
  * Moves the rows of all tables that refer to users. Rows that `to` has as well, such as a like of the same
- * post, can't be moved. Triggers update `monthly_parts`.
+ * post, stay and are deleted with `from`. Triggers update `monthly_parts`.
  */
 function moveRows(db: Database, from: string, to: string): void {
   const references = db.all<{ table: string; column: string }>(
