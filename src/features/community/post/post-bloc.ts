@@ -43,7 +43,7 @@ export class PostBloc extends LoadedBloc<PostDetails> {
         if (status === 'success' && data?.post.author && data.photosCount === null) void this.revalidate()
       }),
     )
-    // If the post turns out to be deleted, removes it from the previous pages too.
+    // If the post turns out to be deleted, removes it from all other pages too.
     this.onClose(
       onChange(
         this,

@@ -32,7 +32,7 @@ export interface PlayedPuzzle extends Omit<PuzzleDetails, 'usedHints'> {
   readonly hints: PuzzleHints
   /** Photo of the user's pile; null if there is none. */
   readonly scanPhoto: Picture | null
-  /** The bricks of the pile that the puzzle needs. */
+  /** Bricks in the user's pile that the puzzle needs. */
   readonly userParts: readonly PilePart[]
 }
 
