@@ -85,7 +85,7 @@ export function installPackages() {
     try {
       rmSync(backup, { recursive: true, force: true })
     } catch {
-      // The backup belongs to another user. It does no harm.
+      // The backup can't be deleted, because it belongs to another user. It does no harm.
     }
   })
 }

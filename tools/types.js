@@ -1,5 +1,5 @@
-// Checks the types of the whole project, and then those of the app again, with only the browser interfaces
-// that all supported browsers have.
+// Checks the types of the whole project. Then checks the app again, with only those browser interfaces that
+// all supported browsers have.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'

@@ -43,7 +43,7 @@ with tempfile.TemporaryDirectory() as folder:
         crop = train.random_crop(folder + '/1', rng)
         for (left, top, right, bottom), angle, (length, breadth, _) in zip(*crop[1:4]):
             x, y, half_length, half_breadth = (left + right) / 2, (top + bottom) / 2, length / 2, breadth / 2
-            for offset, is_brick in ((-5, True), (5, False)):  # pixels outside of each edge; negative: inside
+            for offset, is_brick in ((-5, True), (5, False)):  # pixels outwards from each edge
                 for side_angle, side_distance in (
                     (0, half_length),
                     (math.pi, half_length),

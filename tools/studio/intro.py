@@ -30,7 +30,7 @@ def simple_parts(max_height):
 
 
 def tile(name, size, output_file, draft=False):
-    """The finished model with its shadow on a transparent background, for a coloured tile."""
+    """The finished model with its shadow on a transparent background, for a coloured button of the app."""
     model = models.load(name)
     bricks = [brick for brick, _ in stage.add_model(model)]
     view = DEFAULT_VIEW | model.get('view', {}) | {'fill': .86}
