@@ -145,7 +145,7 @@ export class App {
    */
   async mockOperation(name: string, handler: (route: Route) => unknown): Promise<void> {
     await this.page.route('**/graphql', (route) =>
-      // A request that uploads a photo has a binary body.
+      // Searches the bytes, because a request that uploads a photo has a binary body.
       route.request().postDataBuffer()?.includes(`"operationName":"${name}"`)
         ? handler(route)
         : route.fallback(),
@@ -241,7 +241,7 @@ export class App {
     await this.button(name).tap()
   }
 
-  /** Opens the scanner from the workshop. Works only as long as the user has scanned nothing. */
+  /** Opens the scanner from the workshop. Works only before the user's first scan. */
   async openScanner(): Promise<void> {
     await this.open()
     await this.selectTab('Workshop')

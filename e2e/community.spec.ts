@@ -14,8 +14,8 @@ const postOf = (app: App, author: string) =>
   app.visiblePage.getByRole('article').filter({ hasText: `@${author}` })
 
 /**
- * Scrolls to a post in the feed and returns it. Other tests add posts at the same time, and the list
- * renders only posts near the screen.
+ * Scrolls to a post in the feed and returns it. The post may be further down, because other tests add posts
+ * at the same time, and the list renders only posts near the screen.
  */
 async function findInFeed({ visiblePage }: App, postId: string): Promise<Locator> {
   return scrollTo(visiblePage, visiblePage.locator(`[data-key="${postId}"]`))
@@ -163,7 +163,7 @@ test('a like or follow that was undone on the user’s other phone is undone her
 }) => {
   await app.open()
   await app.selectTab('Feed')
-  // Posts by `@builder…` come from other tests, which count their likes.
+  // Leaves out posts by `@builder…`: they come from other tests, which count their likes.
   const samplePosts = app.visiblePage.locator('[data-key]').filter({ hasNotText: '@builder' })
   const row = await scrollTo(app.visiblePage, samplePosts.first())
   const post = row.getByRole('article')

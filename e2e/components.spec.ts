@@ -112,7 +112,7 @@ test('a long list keeps its scroll position, whatever happens above it', async (
   await expect(watchedRow).toBeInViewport()
   const originalY = await watchedRowY()
 
-  // A row above the visible ones grows.
+  // A row above the visible ones grows. The visible rows must stay in place.
   const grow = (element: Element) => ((element.firstElementChild as HTMLElement).style.height = '140px')
   await list.locator('li[data-key="11"]').evaluate(grow)
   await expect.poll(() => list.evaluate((element) => element.scrollTop)).toBeGreaterThan(760)
@@ -166,7 +166,7 @@ test('two fingers enlarge a photo, one finger moves it, and a double tap resets 
 }) => {
   await app.open('/dev/showcase?section=Parts and scans')
   const photo = app.visiblePage.locator('[class*=zoomed] > img')
-  // Pictures that load late move the content below them.
+  // Waits until all pictures have loaded, because they move the content below them.
   await app.waitForNetworkIdle()
   await photo.scrollIntoViewIfNeeded()
   await expect(photo).toBeVisible()

@@ -104,7 +104,7 @@ async function watchFocus(page: Page): Promise<void> {
     addEventListener('keydown', ({ key }) => (lastKey = key), true)
     const checkFocus = () => {
       requestAnimationFrame(checkFocus)
-      // Tab may leave the page after its last control.
+      // Tab may leave the page after its last control, which doesn't count as a lost focus.
       const isLost = document.activeElement === document.body && !['', 'Tab', 'Shift'].includes(lastKey)
       lostFrameCount = isLost ? lostFrameCount + 1 : 0
       if (lostFrameCount > 10) document.documentElement.dataset.focusLostAfter ??= lastKey

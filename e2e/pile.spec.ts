@@ -272,7 +272,10 @@ async function turnToPageWith(app: App, tile: Locator): Promise<void> {
       await app.tapButton(buttonName)
 }
 
-/** Removed bricks are listed below all others, and rendered only when they are near the screen. */
+/**
+ * Scrolls to the removed bricks and checks their number. They are listed below all others, and rendered only
+ * near the screen.
+ */
 async function expectRemoved(app: App, count: number): Promise<void> {
   await app.page.mouse.move(180, 500)
   await expect(async () => {

@@ -42,7 +42,7 @@ test('a deck of puzzles moves smoothly on a slow phone', async ({ app, page }) =
   await page.getByTestId('pzlResultDoneButton').tap()
   const doneButtonBox = await page.getByTestId('pzlSolvedDoneButton').boundingBox()
   await throttleCpu(page, 4)
-  // The card turns, all cards gather and fly into the albums, and the next deck arrives.
+  // After this tap, the card turns, all cards gather and fly into the albums, and the next deck arrives.
   const finishTiming = await recordFrames(page, async () => {
     await page.touchscreen.tap(doneButtonBox!.x + 20, doneButtonBox!.y + 20)
     await page.waitForTimeout(4000)

@@ -8,8 +8,8 @@ test('a user adds a set from a theme, and sees it and all its bricks in the work
   await app.open()
   await app.selectTab('Workshop')
   await expect(app.button('Scan for a quick play')).toBeVisible()
-  // A pause before lifting the finger: on a busy machine, the browser sometimes ignores `scroll-snap-stop`
-  // after a quick swipe, and skips a page.
+  // Pauses before lifting the finger. After a quick swipe on a busy machine, the browser sometimes ignores
+  // `scroll-snap-stop` and skips a page.
   await app.swipe('left', { distancePx: 300, holdMs: 100 })
   await app.tapButton('Add your sets')
   // The app doesn't know a set with this number, and suggests scanning its bricks into a pocket.

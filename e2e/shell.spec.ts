@@ -253,8 +253,7 @@ test('the second of two quick taps does not press a button that the first one ha
   await page.touchscreen.tap(30, 800)
   await expect(page.getByTestId('instructionsScreen')).toBeVisible()
 
-  // A tap at another position than the last one takes effect, even while the page is still moving. So does a
-  // swipe.
+  // A tap at a new position takes effect, even while the page is still moving. So does a swipe.
   await app.button('Back').tap()
   await page.touchscreen.tap(30, 800)
   await expect(app.heading(/^Page 1/)).toBeVisible()

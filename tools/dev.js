@@ -1,5 +1,5 @@
-// Serves the app with hot reload on PORT. Its server listens on the next port and restarts when its code
-// changes.
+// Serves the app with hot reload on PORT, and runs the server on the next port. The server restarts when its
+// code changes.
 import { spawn } from 'node:child_process'
 import { stopWithNpm, installPackages, root, run, toolCommand } from './prepare.js'
 

@@ -130,8 +130,8 @@ export function runServer() {
     stdio: 'inherit',
     env: { ...serverEnvironment, ...process.env },
   })
-  // On Windows, Ctrl+C reaches the server directly. A signal from here would kill it before it has closed its
-  // files.
+  // On Windows, Ctrl+C reaches the server directly. Passing the signal on would kill the server before it has
+  // closed its files.
   for (const signal of ['SIGINT', 'SIGTERM'])
     process.on(signal, () => process.platform === 'win32' || server.kill(signal))
   stopWithNpm(() => server.kill('SIGTERM'))

@@ -13,7 +13,7 @@ from shapes import PITCH, PLATE
 
 # Tolerated overlap in mm: real parts have some play, and rounded ones are approximated by boxes.
 PLAY = 0.4
-STUD_TOLERANCE = 0.35  # distance in mm at which a stud still counts as connected
+STUD_TOLERANCE = 0.35  # distance in mm from its socket up to which a stud counts as connected
 MAX_KINDS = 8  # most kinds of bricks in a step; a kind is a part in one colour
 PRESS_DISTANCE = 3 * PLATE  # free space that is needed to press a brick on
 FAR_AWAY = 4000

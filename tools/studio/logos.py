@@ -19,7 +19,7 @@ def font(language, size):
 
 
 def logo(name, language, colour):
-    """Draws in four times the size and scales down, for smooth edges."""
+    """Draws a logo at four times its size and scales it down, which makes the edges smooth."""
     size = WIDTH * OVERSAMPLING, HEIGHT * OVERSAMPLING
     picture = Image.new('RGBA', size, colour + '00')
     draw = ImageDraw.Draw(picture)
