@@ -25,7 +25,7 @@ export const hasWebKit = ['WebKitWebDriver', 'Xvfb'].every((name) =>
   searchedFolders.some((folder) => existsSync(join(folder, name))),
 )
 
-/** Returns the path of the browser; undefined for Playwright's own. */
+/** Installs a browser for the tests if there is none. Returns its path; undefined for Playwright's own. */
 export function installBrowser() {
   const installedBrowser = findBrowser()
   if (installedBrowser) return installedBrowser
