@@ -18,7 +18,7 @@ export function createInventoryList({
   api,
   events,
 }: PickServices<'api' | 'events'>): PagedListBloc<InventoryRow> {
-  /** The last row of a page may be incomplete. It is stored by the key of the next page, which continues it. */
+  /** Incomplete last row of each page, by the cursor of the next page, whose parts complete it. */
   const unfinishedRows = new Map<string, InventoryRow>()
   const load = async (cursor: string): Promise<ListPage<InventoryRow>> => {
     const page = await fetchInventoryPage(api, cursor)

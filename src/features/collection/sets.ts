@@ -25,7 +25,7 @@ async function fetchThemeSets(api: Api, themeName: string, cursor: string): Prom
 
 type SetResponse = Parameters<typeof toIdeaItem>[0] & { readonly user_inventory_count: number | null }
 
-/** A user who owns a set has all of its parts. */
+/** Counts all parts of a set as the user's if they own the set, otherwise none. */
 const toSet = (set: SetResponse) =>
   toIdeaItem(set, { kind: 'legoSet', userPartCount: set.user_inventory_count ? (set.part_count ?? 0) : 0 })
 

@@ -51,7 +51,7 @@ const pageSettleMs = 300
 interface PartEditTipProps {
   tips: PartEditTipsBloc
   type: TipType
-  /** Whether the page already shows the target. */
+  /** Whether the tip may appear: the page shows the target, and nothing covers it. */
   isDue: boolean
   /** CSS selector of the element that the tip explains. The first match counts. */
   targetSelector: string
@@ -67,15 +67,15 @@ interface Rect {
 
 /** Position of a tip within its page, in pixels. */
 interface TipLayout {
-  /** The explained element, relative to the visible part of the page. */
+  /** Position of the explained element, relative to the visible part of the page. */
   readonly targetRect: Rect
   readonly scrollTop: number
   readonly visibleHeight: number
 }
 
 /**
- * Wraps a page and explains one of its gestures, once per user. The tip fades out all but the target, and
- * blocks the page until the user closes it.
+ * Wraps a page and shows a tip about one of its gestures, once per user. Until the user closes the tip, the
+ * page can't be used, and everything but the explained element is faded.
  */
 export function PartEditTip({
   tips,
@@ -108,7 +108,10 @@ export function PartEditTip({
   )
 }
 
-/** Returns undefined until the page has settled. While the tip is shown, the page can't be scrolled. */
+/**
+ * Measures the target as soon as the page's animations have ended; returns undefined until then. Keeps the
+ * page from scrolling while the tip is shown.
+ */
 function useTipLayout(
   page: RefObject<HTMLElement | null>,
   targetSelector: string,
@@ -157,7 +160,8 @@ interface TipCardProps {
 const cardMarginsPx = 40
 
 /**
- * Placed below the target, or above it if there is more room. A text that still doesn't fit can be scrolled.
+ * Shows the tip below its target or, if it doesn't fit there, on the side with more room. A text that is
+ * still too long can be scrolled.
  */
 function TipCard({ type, layout: { targetRect, visibleHeight }, onDone }: TipCardProps) {
   const t = useText()

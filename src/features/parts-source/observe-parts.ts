@@ -6,13 +6,13 @@ import type { UserPartsDataState } from './user-parts-bloc'
 
 interface PartsObserver {
   /**
-   * Called when the user changes, and before any parts have been loaded. Nothing of a previous user may stay
-   * visible.
+   * Called before any parts have been loaded, and again after the user has signed in or out. Nothing of the
+   * previous user may stay visible.
    */
   reset(): void
   /**
-   * Called at the start, and when another source or a new quick-play pile is used. The previous results have
-   * to disappear immediately.
+   * Called with the first loaded parts, and when another source or a new quick-play pile is used. The
+   * previous results have to disappear immediately.
    */
   restart(source: ScanMode | null): void
   /**
@@ -48,7 +48,8 @@ export function observeParts(
     const key = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
     const isOther = key !== currentKey
     if (!isOther && status !== 'success') return
-    // Equal data counts as changed too: it already contained the change when the event was sent.
+    // If the data is still the same, it already contained the change when `PartsChanged` was sent. The view
+    // still has to reload.
     const isChanged =
       dataAtEvent && source && (isEqual(data, dataAtEvent) || !isEqual(data[source], dataAtEvent[source]))
     currentKey = key

@@ -16,7 +16,8 @@ export const analyticsSourceNames: Record<ScanMode, string> = {
 }
 
 /**
- * Name of the selected source in analytics events. `count`: number of ideas or parts found with it, if known.
+ * Returns the name of the selected source in analytics events. `count`: number of ideas or parts found with
+ * it, if known.
  */
 export function workshopSourceName(
   { data, selectedSource }: Pick<UserPartsDataState, 'data' | 'selectedSource'>,

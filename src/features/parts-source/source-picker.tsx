@@ -26,8 +26,8 @@ interface PartsSourcePickerProps {
 }
 
 /**
- * Shows which source of parts the page is matched against, and lets the user select another. Has to be placed
- * at the top of a scrollable page.
+ * Shows which bricks the ideas are matched against (quick play, sets or pockets), and lets the user change
+ * that. Has to be placed at the top of a scrollable page.
  */
 export function PartsSourcePicker({ selected, ...props }: PartsSourcePickerProps) {
   const selectedSource = useStateOf(props.userParts, (state) => state.selectedSource)
@@ -109,7 +109,7 @@ function Fold({ isOpen, children }: { isOpen: boolean; children: ReactNode }) {
   )
 }
 
-/** Shrinks a pinned picker while the page is scrolled, and closes an open one after 24px. */
+/** Shrinks a pinned picker as the page is scrolled. An open picker closes after 24px of scrolling. */
 function useScrollEffects(
   header: RefObject<HTMLElement | null>,
   isOpen: boolean,

@@ -53,7 +53,7 @@ const lastSourcePreference: Preference<ScanMode | null> = {
 }
 const tutorialShownPreference = flagPreference('isMultiscanTutorialShownKey')
 
-/** The parts known last. Shown at the next start until the server has responded. */
+/** The latest known parts. They are shown after a restart until the server has responded. */
 const lastPartsPreference: Preference<UserPartsInfo> = {
   key: 'lastPartsKey',
   fallback: noUserParts,
@@ -92,7 +92,8 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   /** Source to select after the next successful load. Kept separately so that other reloads don't lose it. */
   #pendingSource: ScanMode | undefined
   /**
-   * Photo of the last known quick-play pile. If it turns up in a pocket, another phone has replaced the pile.
+   * Photo of the last known quick-play pile. If a pocket has the same photo, another phone has replaced the
+   * pile, and the server has moved it to that pocket.
    */
   #pilePhotoUrl: string | undefined
 

@@ -18,8 +18,8 @@ interface PartBrowserState {
 export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
   readonly #latestSearch = this.createLatestGuard()
   /**
-   * Called after a pause in typing. The query is read from the state, because the user may have opened a
-   * group since.
+   * Called after a pause in typing. Reads the query from the state, because it is cleared if the user opens a
+   * group during the pause.
    */
   readonly searchRequested = this.createLoader({
     latestGuard: this.#latestSearch,
@@ -44,7 +44,7 @@ export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
     this.emit({ group, category: '', query: '', searchStatus: 'initial', results: null })
   }
 
-  /** `category`: empty to return to the group. */
+  /** `category`: empty to show all categories of the group. */
   categorySelected(category: string): void {
     this.emit({ category })
   }

@@ -25,7 +25,7 @@ interface PartResultsProps {
   previews?: PartPreviews
   onTap: (part: CatalogPart) => void
   onLongPress?: (part: CatalogPart) => void
-  /** Number of the part being edited, which is highlighted. */
+  /** Number of the part to highlight, such as the current shape of an edited brick. */
   current?: string
   /** Whether to show how many bricks the user has in each group and category. */
   hasCounts?: boolean
@@ -145,7 +145,7 @@ function ResultList({
   )
 }
 
-/** Lists the parts of a category and scrolls to the one being edited. */
+/** Lists the parts of a category, and scrolls to the highlighted one. */
 function CategoryParts({ parts, ...cellProps }: CellProps & { parts: readonly CatalogPart[] }) {
   const grid = useRef<HTMLDivElement>(null)
   useEffect(() => {
