@@ -35,7 +35,6 @@ export class ScannerActions {
   async pickFromGallery(): Promise<void> {
     soundFeedback.playHapticFeedback('mediumImpact')
     const file = await pickImage()
-    // The viewfinder flashes even if the user has chosen nothing.
     this.camera.shutterFlashed()
     if (file) this.#scanImage({ kind: 'customImage', file })
   }

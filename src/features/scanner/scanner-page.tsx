@@ -90,7 +90,9 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
   )
 }
 
-/** Calls `open` when the state needs it, but only while the page is visible: hidden pages run no effects. */
+/**
+ * Calls `open` as soon as `isNeeded` is true and the page is visible. React runs no effects in hidden pages.
+ */
 function useOpenWhen(isNeeded: boolean, open: () => void): void {
   const onNeeded = useEffectEvent(open)
   useEffect(() => {
@@ -111,8 +113,8 @@ function useBackToClose(scanner: ScannerBloc, close: () => Promise<boolean>): vo
       isClosing = await onBack()
       if (isClosing) unregister()
     }
-    // Back removes the handler that it calls, so a new one is registered each time. As the newest handler, it
-    // also keeps Back from closing the confirmation dialog.
+    // Back unregisters each handler that it calls, so the next one is registered immediately. The newest
+    // handler also keeps Back from closing the confirmation dialog.
     const registerHandler = () => {
       unregister = backHandlers.register(() => {
         if (!isClosing) void requestClose()

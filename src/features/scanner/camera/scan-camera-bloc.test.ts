@@ -11,7 +11,9 @@ const settle = () => vi.advanceTimersByTimeAsync(500)
 const howToSeen = { scanFirstLaunchKey: 'true', pomScanFirstLaunchKey: 'true' }
 const file = new Blob(['pile'])
 
-/** Opens a fake phone that records whether its cameras and pictures were closed. */
+/**
+ * Creates a `ScanCameraBloc` for a fake phone, which records whether its cameras and pictures were closed.
+ */
 function openPhone({ mode = 'single' as ScannerMode, stored = howToSeen as Record<string, string> } = {}) {
   const cameras: { close: () => void; isOpen: boolean; reportLost: () => void }[] = []
   const stills: { isOpen: boolean }[] = []

@@ -38,7 +38,7 @@ const howToSeenPreferences: Record<ScannerMode, ReturnType<typeof flagPreference
   multiscan: flagPreference('pomScanFirstLaunchKey'),
 }
 
-/** Width of the preview in pixels, sharp enough for the viewfinder of any phone. */
+/** Width in pixels of the taken photo in the viewfinder, sharp enough for any phone. */
 const stillWidth = 1125
 
 /** Gets the photo of a pile from the camera, a file or a sample. */

@@ -3,7 +3,7 @@ import { useText } from '../../../l10n'
 import type { ScannerBloc } from '../scan/scanner-bloc'
 import styles from './parts-count.module.css'
 
-/** Counts up while parts are revealed. A separate component, because it renders again for each of them. */
+/** Counts the revealed parts. A separate component, so that only the count renders again for each part. */
 export function PartsCount({ scanner }: { scanner: ScannerBloc }) {
   const t = useText()
   const count = useStateOf(scanner, ({ status, partsCount }) =>

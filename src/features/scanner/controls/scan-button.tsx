@@ -3,8 +3,8 @@ import { Icon } from '../../../design-system'
 import styles from './scan-button.module.css'
 
 /**
- * Replaces the shutter during a scan. A ring spins until the parts are revealed; if ideas are still being
- * counted then, it completes its turn and changes into a pair of eyes.
+ * Replaces the shutter during a scan. Shows a spinning ring, then a pair of eyes while ideas are still being
+ * counted.
  */
 export function ScanButton({ isFinishing, onTap }: { isFinishing: boolean; onTap: () => void }) {
   const [isDone, setDone] = useState(false)

@@ -28,7 +28,7 @@ interface TutorialSheetProps {
   onDone: () => void
 }
 
-/** Shows one short video per page. Each leads to the next page, except for the last one. */
+/** Shows one short video per page. When a video ends, the next page opens. */
 function TutorialSheet(props: TutorialSheetProps) {
   const t = useText()
   return (

@@ -19,10 +19,7 @@ interface ScanModeRowProps {
   onPuzzles: () => void
 }
 
-/**
- * Shows what is being scanned, and the progress. A tap opens the puzzles, handles the shown problem or, if
- * there is neither, opens the scanning tips.
- */
+/** Shows what is being scanned, and the progress or a problem. */
 export function ScanModeRow({
   scanner,
   camera,

@@ -67,8 +67,8 @@ export async function countPuzzles(api: Api): Promise<number> {
 }
 
 /**
- * Saves the draft as the quick play pile or in a pocket. If this replaces a pile from the user's other phone,
- * the server moves that pile to a pocket, and the function returns its number.
+ * Saves the draft as the quick-play pile or as a pocket. If the previous pile came from another phone, the
+ * server moves it to a pocket, whose number is returned.
  */
 export async function commitScanDraft(
   api: Api,

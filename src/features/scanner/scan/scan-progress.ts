@@ -6,9 +6,9 @@ import type { ScannerBloc } from './scanner-bloc'
 /** Position of the frame over the photo: `full` covers all of it, `past` is below it and out of sight. */
 type FramePosition = 'full' | 'column' | 'square' | 'strip' | 'top' | 'bottom' | 'past'
 
-/** Repeated until the server responds. */
+/** Movement of the frame while the server recognises the parts, repeated until it responds. */
 const searchSequence: readonly FramePosition[] = ['column', 'square', 'strip', 'square']
-/** After the response the frame moves over the whole photo, from top to bottom. */
+/** Movement after the response: over the whole photo, from top to bottom. */
 const finalSequence: readonly FramePosition[] = ['strip', 'top', 'bottom', 'past']
 
 /** How long the frame takes to reach each position. The CSS transition uses the same values. */
@@ -21,7 +21,7 @@ export const frameMoveMs: Record<FramePosition, number> = {
   bottom: 3000,
   past: 300,
 }
-/** Pause at each position while searching. */
+/** Pause at each position of `searchSequence`. */
 const framePauseMs = 500
 
 /**

@@ -43,7 +43,7 @@ const parts = (count: number, part_num = '3001') =>
 const draftResponse = (count: number, scan_id = 'a') => ({
   save_scan_draft: { scan: { scan_id, media: { image_preview: { url: 'pile' } } }, parts: parts(count) },
 })
-/** Longer than any scan takes. */
+/** Advances the clock by more time than any scan takes. */
 const runToEnd = () => vi.advanceTimersByTimeAsync(30_000)
 
 class FakeScans extends StateHolder<{ readonly status: LoadStatus; readonly nextScanNumber: number }> {

@@ -25,7 +25,7 @@ import { hasResults, initialScan, type ScannerMode, type ScannerState } from './
 
 type ScannerServices = PickServices<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans'>
 
-/** Used for chosen photos, because it is unknown how the phone was held. */
+/** Assumed for photos from a file, because it is unknown how the phone was held. */
 const flatReading: AccelerometerReading = { x: 0, y: 0, z: 1 }
 /** How many parts are highlighted at once during the reveal. */
 const maxHighlightedParts = 10
@@ -45,7 +45,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   #limits = defaultLimits
   /** A new photo, or a reset, cancels what is still running for the previous photo. */
   readonly #latestPhoto = this.createLatestGuard()
-  /** Copy it before an `await`: the copy returns false as soon as there is a new photo, or a reset. */
+  /**
+   * Whether the scan is still the latest one. Copy the function before an `await`, because each new photo
+   * replaces it.
+   */
   #isCurrent = () => false
   #upload = new AbortController()
   #photo: ScanPhoto | undefined
@@ -82,8 +85,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   /**
-   * Restores the draft of an interrupted scan, and returns its photo. If there is none, a scan for a pocket
-   * starts with choosing the pocket. Call this before scanning anything else.
+   * When the scanner opens, restores the draft of an interrupted scan, and returns its photo. Without a draft,
+   * a scan for a pocket starts with choosing the pocket.
    */
   async draftRequested(isDemo: boolean): Promise<Blob | undefined> {
     const photo = await this.#restoreDraft(isDemo)
@@ -143,7 +146,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       }
       const quality = checkScanQuality(shot, this.#limits)
       this.emit({ status: 'processing', isPhotoKept: false, ...recognisedScan, partBoxes, quality })
-      // The user reviews the pocket next, starting with this photo.
+      // Loads the photo for the next page, on which the user reviews the new pocket.
       if (this.state.mode === 'multiscan') preloadImages([recognisedScan.imageUrl])
     } catch (error) {
       if (!isCurrent()) return
@@ -159,7 +162,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (this.state.mode === 'single') await this.#countResults()
   }
 
-  /** Called when the frame has passed the whole photo, or the user skips that. */
+  /** Called when the frame has moved over the whole photo, or the user has skipped that animation. */
   async revealStarted(): Promise<void> {
     const { status, isRevealStarted, partBoxes } = this.state
     if (status !== 'processing' || isRevealStarted) return
@@ -170,7 +173,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const intervalMs = prefersReducedMotion() ? 0 : revealIntervalMs(partBoxes.length)
     const startTime = performance.now()
     while (this.state.partsCount < partBoxes.length) {
-      // Uses the clock, so that slow phones and paused pages catch up.
+      // The number of parts depends on the elapsed time, so that slow phones and paused pages catch up.
       const dueCount = Math.floor((performance.now() - startTime + revealTickMs) / intervalMs)
       this.#reveal(Math.min(dueCount, partBoxes.length))
       await wait(revealTickMs)
@@ -218,7 +221,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       return false
     }
     this.analytics.scanSaved(scan)
-    // Otherwise the stored draft already belongs to a newer photo.
+    // If the user has taken a newer photo, the stored draft belongs to that one.
     if (this.#photo === photo) this.#deleteDraft()
     events.send('PartsChanged', {
       source: scan.mode,
@@ -309,7 +312,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     }
   }
 
-  /** Reveals parts until `partsCount` are visible. Each new one replaces the oldest highlighted part. */
+  /**
+   * Reveals parts until `partsCount` are visible. Once ten are highlighted, each new one replaces an earlier
+   * one.
+   */
   #reveal(partsCount: number): void {
     const { partBoxes } = this.state
     const shownBoxes: Box[] = [...this.state.shownBoxes]
@@ -337,8 +343,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 }
 
 /**
- * Returns the delay between two parts. It is shorter for large piles, so that 1,000 parts take no longer
- * than 250.
+ * Returns the delay between two revealed parts. It is shorter for large piles, so that revealing 1,000 parts
+ * takes no longer than revealing 250.
  */
 function revealIntervalMs(partsCount: number): number {
   if (partsCount <= 250) return 30

@@ -4,7 +4,7 @@ import type { ScanMode } from '../../../core/models/scan-mode'
 import type { PileInfo } from '../../../core/models/user-parts-info'
 import { initialScanQuality, type ScanQuality } from './scan-quality'
 
-/** Quick play, or a scan for a pocket. */
+/** `single`: for quick play; `multiscan`: for a pocket. */
 export type ScannerMode = Exclude<ScanMode, 'collection'>
 
 /**
@@ -24,8 +24,8 @@ export interface ScannerState {
   /** Status of counting ideas and puzzles, only for quick play. */
   readonly resultsStatus: LoadStatus
   /**
-   * Whether the photo waits for the network. The scanner then promises to send it automatically, so it is
-   * restored even if the user leaves. Stays true during retries.
+   * Whether the photo couldn't be sent and is kept until the network is back, even if the user leaves the
+   * scanner. Stays true during retries.
    */
   readonly isPhotoKept: boolean
   /** Whether the server was too busy to process the photo. The photo itself may be fine. */
@@ -49,7 +49,7 @@ export interface ScannerState {
   readonly scanId: string
   /** Address of the photo on the server. */
   readonly imageUrl: string
-  /** The quick play pile, as it will be after saving the scan. */
+  /** The quick-play pile as it will be after saving the scan. */
   readonly pile: PileInfo | null
   readonly pocketNumber: number
   readonly pocketName: string

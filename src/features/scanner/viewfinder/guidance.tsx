@@ -4,7 +4,7 @@ import { TiltIndicator } from './tilt-indicator'
 const corners = [styles.topLeft, styles.topRight, styles.bottomRight, styles.bottomLeft]
 
 interface GuidanceProps {
-  /** Whether the camera is running. Otherwise the marks are static, as a frame around the photo. */
+  /** Whether the camera is running. Otherwise only the frame is shown, and its corners don't blink. */
   isLive: boolean
 }
 

@@ -11,7 +11,7 @@ const steadyDelayMs = 1000
 const flashDurationMs = 500
 
 /**
- * - `hidden`: the phone is level, or has not been level yet
+ * - `hidden`: the phone is level, or has not been level since the scanner opened
  * - `tilted`: the dot shows how far the phone is tilted
  * - `levelled`: the phone is level again, and the indicator flashes
  */

@@ -81,7 +81,7 @@ function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitm
   )
 }
 
-/** A separate component, because it renders again for each revealed part. */
+/** A separate component, so that only the highlights render again for each revealed part. */
 function HighlightedParts({ scanner, boxes }: { scanner: ScannerBloc; boxes: readonly Box[] }) {
   const shown = useStateOf(scanner, ({ shownBoxes }) => shownBoxes)
   return <PartHighlight variant="scan" boxes={boxes} chosen={shown} />
