@@ -21,7 +21,7 @@ export interface Pile {
   readonly parts: readonly PilePart[]
 }
 
-/** Loads a pocket with its bricks, or the quick-play pile if `scanId` is empty. */
+/** Loads a scan with its bricks. `scanId`: id of a pocket; empty for the quick-play pile. */
 export async function fetchPile(api: Api, scanId = ''): Promise<Pile> {
   const [scan, parts] = await Promise.all([
     scanId ? fetchPocket(api, scanId) : fetchQuickPlayScan(api),
@@ -122,7 +122,8 @@ interface ScanChange {
 }
 
 export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
-  // The count is sent right after changed parts. Another idempotent mutation would cancel their retry.
+  // The count is often saved right after a change to bricks. The client would no longer retry that change
+  // after another idempotent mutation.
   const isIdempotent = change.verifiedPartCount === undefined
   const { update_pom_scan: response } = await api.request(
     PomUpdateScan,

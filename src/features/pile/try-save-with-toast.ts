@@ -14,7 +14,7 @@ export function trySaveWithToast(change: Promise<unknown>): Promise<boolean> {
 
 function reasonOf(error: unknown) {
   if (loadStatusOf(error) === 'gone') return 'This pocket is no longer here'
-  // Happens when a box was drawn, because the server has to recognise the brick in it.
+  // Only happens after the user has drawn or moved a box, because the server then recognises the brick in it.
   if (isServerBusy(error)) return 'Many are scanning just now. Try again in a moment'
   return 'Couldn’t save that. Nothing has changed'
 }

@@ -11,7 +11,7 @@ import styles from './colour-menu.module.css'
 
 interface ColourMenuProps {
   photo: string
-  /** A single brick, or all selected ones. */
+  /** The bricks that get the selected colour. */
   parts: readonly PilePart[]
   colours: LoadedBloc<readonly ColorSchemeEntry[]>
   onChoose: (choice: ColourChoice) => void

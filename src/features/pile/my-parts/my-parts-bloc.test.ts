@@ -26,7 +26,8 @@ it('opens the group of a missing part, without a category that the user has no p
     return myParts.browser.state
   }
   expect(await open('Arches')).toMatchObject({ group: 'Bricks', category: 'Arches' })
-  // Otherwise Back would first have to leave the category, without any visible effect.
+  // The user has no slopes. If that category were selected, the first press of Back would only deselect it,
+  // without any visible effect.
   expect(await open('Slopes')).toMatchObject({ group: 'Bricks', category: '' })
 })
 

@@ -10,7 +10,7 @@ export class PartPageBloc extends PocketPartsBloc {
   constructor(
     services: PartServices,
     readonly part: KnownPart,
-    /** Number of bricks according to the previous page. Shown until the bricks have loaded. */
+    /** Number of bricks that the previous page has shown. Used until the bricks have loaded. */
     readonly knownCount?: number,
   ) {
     super(

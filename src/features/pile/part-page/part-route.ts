@@ -6,7 +6,7 @@ interface PartArguments {
   partNumber: string
   /** Properties of the part that are already known, shown until its bricks have loaded. */
   part?: KnownPart
-  /** Number of bricks in all pockets, shown until they have loaded. */
+  /** Number of these bricks in all pockets, shown until the bricks have loaded. */
   count?: number
 }
 

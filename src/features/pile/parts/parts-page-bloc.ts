@@ -28,9 +28,8 @@ interface PartsPageState {
   readonly scans: readonly ScanSummary[]
   readonly filter: PartFilter
   /**
-   * The bricks that match the filter, as they were at the last `updateShownParts()`. A changed brick keeps
-   * its position until the next one, so that nothing moves below the user's finger. `PileParts.currentPart`
-   * returns its current state.
+   * The bricks that match the filter, as they were at the last `updateShownParts()`, so that nothing moves
+   * below the user's finger. `PileParts.currentPart` returns the current state of a brick.
    */
   readonly shownParts: readonly PilePart[]
 }
@@ -87,7 +86,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
           void this.#revalidate({ isUserInitiated: false })
       }),
     )
-    // Another page has changed some bricks. `pile` has subscribed before, so it already contains the change.
+    // Shows changes from other pages. `pile` has subscribed to the event first, so it already contains them.
     this.onClose(
       services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.updateShownParts()),
     )
@@ -109,7 +108,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     this.pile.partsLoaded([])
   }
 
-  /** Applies the changes of bricks to the list, which may move or hide them. */
+  /** Applies the filter to the current state of all bricks. Changed bricks may move or disappear. */
   updateShownParts(): void {
     this.#applyFilter(this.state.filter)
   }
@@ -152,10 +151,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     }
   }
 
-  /**
-   * Hides bricks that another phone has deleted, which is noticed when they are changed. All others keep
-   * their positions.
-   */
+  /** Hides bricks that turned out to be deleted on another phone. All others keep their positions. */
   #hideDeletedParts(): void {
     this.emit({ shownParts: this.state.shownParts.filter((part) => this.pile.currentPart(part)) })
   }

@@ -32,9 +32,8 @@ export class PileParts extends StateHolder<PilePartsState> {
   #announceTimer: ReturnType<typeof setTimeout> | undefined
 
   /**
-   * `isIncluded`: whether a brick belongs on the page. A changed brick may have to leave it.
-   * `announceDelayMs`: delay between the last change and the event `PartsChanged`, which is also sent when
-   * the page closes.
+   * `isIncluded`: whether a brick belongs on the page, checked again after each change. `announceDelayMs`:
+   * time without changes until `PartsChanged` is sent. Closing the page sends it immediately.
    */
   constructor(
     private readonly services: PickServices<'api' | 'events' | 'status'>,
@@ -50,7 +49,7 @@ export class PileParts extends StateHolder<PilePartsState> {
     )
   }
 
-  /** Returns the current state of a brick; undefined if it has left the page. */
+  /** Returns the current state of a brick; undefined if the page no longer contains it. */
   currentPart({ partId }: PilePart): PilePart | undefined {
     const { parts } = this.state
     if (this.#partsById?.parts !== parts)
@@ -153,7 +152,7 @@ export class PileParts extends StateHolder<PilePartsState> {
   }
 }
 
-/** Replaces the bricks that have the same ids, and adds new ones at the end. */
+/** Returns a change that replaces the bricks with the same ids, and adds new bricks at the end. */
 function upsertParts(parts: readonly PilePart[]): Change {
   const byId = new Map(parts.map((part) => [part.partId, part]))
   return (all) => {

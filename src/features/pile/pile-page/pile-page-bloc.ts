@@ -4,7 +4,7 @@ import type { PocketLabel } from '../../pockets'
 import { fetchPile, updatePomScan } from '../api'
 import { type PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
 
-/** Holds the bricks of a pocket, or of the quick-play pile if `scanId` is undefined. */
+/** Holds the bricks of one scan. `scanId`: id of a pocket; undefined for the quick-play pile. */
 export class PilePageBloc extends PartsPageBloc {
   constructor(
     services: PartServices,
@@ -22,7 +22,7 @@ export class PilePageBloc extends PartsPageBloc {
       onChange(
         services.scans,
         ({ ownScans }) => ownScans.some(({ id }) => id === scanId),
-        // Another phone may have deleted the pocket, or offered it to another user.
+        // Reloads the page after another phone has deleted the pocket or offered it to another user.
         (exists) => exists || void this.load(),
       ),
       services.events.on('ReviewClosed', ({ scanId, verifiedParts }) => {

@@ -4,7 +4,7 @@ import { PilePageBloc } from './pile-page-bloc'
 
 declare module '../../../core/navigation/route' {
   interface PageArguments {
-    /** The bricks of a pocket, or of the quick-play pile if `scanId` is missing. */
+    /** The bricks of one scan. `scanId`: id of a pocket; omitted for the quick-play pile. */
     '/scan': { scanId?: string }
   }
 }

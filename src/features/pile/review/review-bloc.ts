@@ -33,8 +33,8 @@ export interface ReviewState {
   readonly scan: ReviewedPile['scan'] | null
   readonly step: ScanEditStep
   /**
-   * Number of bricks that the user had reviewed when last scrolling. `verifiedParts` also includes later
-   * changes.
+   * Number of bricks that the user has scrolled past. `verifiedParts` also includes corrected bricks that come
+   * after them.
    */
   readonly viewedParts: number
   /** How far the user has scrolled through the shapes. */
@@ -74,8 +74,8 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     onStatus: (status) => this.emit({ status }),
   })
   /**
-   * Ids of the bricks that the user has corrected. They count as reviewed even if they are further down the
-   * list.
+   * Ids of the bricks that the user has corrected. They count as reviewed even before the user
+   * scrolls past them.
    */
   readonly #corrected = new Set<string>()
   #savedVerifiedParts = 0
@@ -97,7 +97,8 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
       selectedColor: '',
       picked: null,
     })
-    // The long delay keeps other pages from reloading after every brick. They are hidden during a review.
+    // Other pages reload after each announced change. They are hidden during a review, so announcing changes
+    // after 60 s is enough.
     this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id, 60_000)
     this.onClose(() => void this.#finish())
     if (loadedPile) this.#applyLoaded(loadedPile)
@@ -196,8 +197,8 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   }
 
   /**
-   * After the user has named a doubtful brick, returns the next one, so that the part finder can continue
-   * with it. In all other cases the result is empty.
+   * Returns the next doubtful brick after the user has corrected a doubtful one, so that the part finder can
+   * continue with it. Otherwise the result is empty.
    */
   nextDoubtful(namedParts: readonly PilePart[]): readonly PilePart[] {
     const [namedPart] = namedParts

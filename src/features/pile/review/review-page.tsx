@@ -64,7 +64,8 @@ export function ReviewPage({
 }
 
 /**
- * Makes the phone's Back button first cancel an edited box or a selection, then return to the previous step.
+ * Lets the phone's Back button return to the previous step. While the user is editing a box or selecting
+ * bricks, Back cancels that instead.
  */
 function useReviewBack({ review, boxes }: ReviewProps): void {
   const isEditingBox = useStateOf(boxes, ({ editedPart }) => editedPart !== null)

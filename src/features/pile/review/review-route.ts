@@ -6,7 +6,7 @@ import { ReviewHintsBloc } from './review-hints-bloc'
 import { ReviewPage } from './review-page'
 
 interface ReviewArguments {
-  /** Omitted for the quick-play pile. */
+  /** Id of a pocket; omitted for the quick-play pile. */
   scanId?: string
   /** Whether the scan was taken just now. */
   isNew?: boolean

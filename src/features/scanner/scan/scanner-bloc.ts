@@ -85,8 +85,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   /**
-   * When the scanner opens, restores the draft of an interrupted scan, and returns its photo. Without a draft,
-   * a scan for a pocket starts with choosing the pocket.
+   * When the scanner opens, restores the draft of an interrupted scan, and returns its photo. Without a
+   * draft, a scan for a pocket starts with choosing the pocket.
    */
   async draftRequested(isDemo: boolean): Promise<Blob | undefined> {
     const photo = await this.#restoreDraft(isDemo)

@@ -11,8 +11,8 @@ import { ReviewBar } from '../review-bar'
 import type { ReviewStepProps } from '../review-page'
 
 /**
- * Last step of a review, in which the user checks one colour after the other. Bricks with a wrong colour
- * stand out.
+ * Last step of a review, in which the user checks the colours. Bricks of the same colour are shown together,
+ * so that wrong ones stand out.
  */
 export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
   const t = useText()
