@@ -40,7 +40,7 @@ export function categoryLabelWithSize(
   return singularName ? t(singularName).replace('%d', partSize) : `${categoryLabel(part, t)} ${partSize}`
 }
 
-/** Returns the label with its size, or "Unknown" for a part without a number. */
+/** Returns a label such as "Brick 2×4", or "Unknown" for a part without a number. */
 export function partTitle(part: PartShape, t: Translate): string {
   return isUnknown(part) ? catalogueName(t, part.partNum) : categoryLabelWithSize(part, t)
 }

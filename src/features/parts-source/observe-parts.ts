@@ -48,8 +48,7 @@ export function observeParts(
     const key = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
     const isOther = key !== currentKey
     if (!isOther && status !== 'success') return
-    // If the data is still the same, it already contained the change when `PartsChanged` was sent. The view
-    // still has to reload.
+    // `dataAtEvent` may already contain the change. The data is equal then, but the view still has to reload.
     const isChanged =
       dataAtEvent && source && (isEqual(data, dataAtEvent) || !isEqual(data[source], dataAtEvent[source]))
     currentKey = key

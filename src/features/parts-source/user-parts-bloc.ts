@@ -89,7 +89,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     onSuccess: (data) => this.#applyResponse(data),
     onStatus: (status) => this.emit({ status }),
   })
-  /** Source to select after the next successful load. Kept separately so that other reloads don't lose it. */
+  /** Source to select after the next successful load, even if that isn't the load requested for it. */
   #pendingSource: ScanMode | undefined
   /**
    * Photo of the last known quick-play pile. If a pocket has the same photo, another phone has replaced the

@@ -73,7 +73,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       () => this.#upload.abort(),
       () => {
         const { status, finishStatus, isPhotoKept } = this.state
-        // While the scan is being saved, its draft is still needed. `scanFinishRequested` deletes it.
+        // While the scan is being saved, its draft is still needed. `scanFinishRequested` deletes it later.
         if (status !== 'initial' && finishStatus !== 'loading' && !isPhotoKept) this.#deleteDraft()
       },
       services.events.on('ConnectionRestored', () => {
@@ -103,7 +103,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const draft = await this.drafts.read({ mode, isDemo }).catch(() => undefined)
     if (!draft || this.isClosed || this.state.status !== 'initial') return undefined
     const { scan, photo: blob } = draft
-    // The draft doesn't contain how the phone was held.
+    // Treated like a photo from a file, because the draft doesn't contain how the phone was held.
     const photo = { blob, isDemo, isFromFile: true, tilt: null }
     if (scan.status === 'finish') {
       this.#cancelPrevious()
@@ -173,7 +173,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const intervalMs = prefersReducedMotion() ? 0 : revealIntervalMs(partBoxes.length)
     const startTime = performance.now()
     while (this.state.partsCount < partBoxes.length) {
-      // The number of parts depends on the elapsed time, so that slow phones and paused pages catch up.
+      // The elapsed time determines how many parts are shown, so that slow phones and paused pages catch up.
       const dueCount = Math.floor((performance.now() - startTime + revealTickMs) / intervalMs)
       this.#reveal(Math.min(dueCount, partBoxes.length))
       await wait(revealTickMs)
