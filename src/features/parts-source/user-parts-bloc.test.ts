@@ -156,7 +156,8 @@ it('says which pocket holds the old pile after another phone has replaced it', a
   }
   expect(onPileMoved.mock.calls).toEqual([[{ pocket: 2 }]])
 
-  // Both phones save a pile at the same time, so this phone's pile never appears as the current one.
+  // Both phones save a pile at the same time. This phone's pile only appears in a pocket, never as the
+  // current one.
   api.request.mockResolvedValueOnce(createPhotoResponse('e', 'x', 'b', 'd') as never)
   events.send('PartsChanged', {
     source: 'single',

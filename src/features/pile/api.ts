@@ -122,8 +122,8 @@ interface ScanChange {
 }
 
 export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
-  // The count is often saved right after a change to bricks. The client would no longer retry that change
-  // after another idempotent mutation.
+  // The count is often saved right after a change to bricks. If it were marked as idempotent, the client
+  // would no longer retry that change.
   const isIdempotent = change.verifiedPartCount === undefined
   const { update_pom_scan: response } = await api.request(
     PomUpdateScan,

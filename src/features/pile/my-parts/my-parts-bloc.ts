@@ -38,8 +38,8 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
   }
 
   /**
-   * Shows all groups if the selected one is empty, and the whole group if only the category is. The group
-   * "Unknown" stays open while it contains removed bricks, so that the user can restore them.
+   * Returns to all groups if the selected group is empty, or to the group if only its selected category is.
+   * The group "Unknown" stays open while it contains removed bricks, so that the user can restore them.
    */
   #leaveEmptyGroup(): void {
     const { group, category } = this.browser.state
