@@ -6,8 +6,8 @@ import { type Profile, readProfile } from './profile'
 
 /**
  * SQL that makes room for rows of the other user (`?2`). Deletes a row of the remaining user (`?1`) if the
- * other one has more copies of the same set, has a newer page of the same instructions, or has started a
- * puzzle that the remaining user hasn't solved.
+ * other one has more copies of the same set, has a newer page of the same instructions, or is further with
+ * the same puzzle.
  */
 const deleteSurpassedRows = [
   `delete from owned_sets where user_id = ?1 and exists (
@@ -18,7 +18,7 @@ const deleteSurpassedRows = [
        and other.idea_id = building_progress.idea_id and other.saved_at > building_progress.saved_at)`,
   `delete from solutions where user_id = ?1 and progress <> 'solved' and exists (
      select 1 from solutions other where other.user_id = ?2 and other.puzzle_id = solutions.puzzle_id
-       and other.progress in ('solved', 'solving'))`,
+       and other.progress in ('solved', 'solving') and other.progress <> solutions.progress)`,
 ]
 
 /**

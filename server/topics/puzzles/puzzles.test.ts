@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { MergeProfiles } from '../../../src/core/session/operations.generated'
 import {
   GetPuzzle,
   GetPuzzleCollections,
@@ -95,6 +96,21 @@ test('a started puzzle comes first if the pile has its bricks, and otherwise doe
   expect((await deal(client, partsFor([...firstAlbum, ...secondAlbum]))).ids).toContain(begunPuzzle)
   const { rbr_puzzle } = await client.request(GetPuzzle, { id: begunPuzzle, width })
   expect(rbr_puzzle!.solution!.progress).toBe('solving')
+})
+
+test('merging an account keeps the hints of a puzzle, unless the other account is further', async () => {
+  const [from, to] = [await server.signIn(), await server.signIn()]
+  const [begunByBoth, solvedByOne] = firstAlbum.map(({ id }) => id) as [string, string]
+  const save = (client: TestClient, puzzleId: string, progress: 'SOLVING' | 'SOLVED', clientHints: string) =>
+    client.request(SavePuzzleSolution, { puzzleId, progress, clientHints, width })
+  for (const puzzleId of [begunByBoth, solvedByOne]) await save(to, puzzleId, 'SOLVING', '{"own":1}')
+  await save(from, begunByBoth, 'SOLVING', '{"other":1}')
+  await save(from, solvedByOne, 'SOLVED', '{"other":1}')
+
+  await to.request(MergeProfiles, { sourceToken: from.token, targetToken: to.token })
+  const solutionOf = async (id: string) => (await to.request(GetPuzzle, { id, width })).rbr_puzzle!.solution
+  expect(await solutionOf(begunByBoth)).toMatchObject({ progress: 'solving', used_hints: '{"own":1}' })
+  expect(await solutionOf(solvedByOne)).toMatchObject({ progress: 'solved', used_hints: '{"other":1}' })
 })
 
 test('four cards are dealt at a time, only if the pile has all their bricks, and a new scan starts a new round', async () => {
