@@ -60,7 +60,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     this.onClose(events.on('PartsChanged', () => void this.load()))
     // Updates the pocket immediately. The server's data follow with `PartsChanged`.
     this.onClose(
-      events.on('ReviewClosed', ({ scanId, verifiedParts }) => {
+      events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
         const { ownScans } = this.state
         this.emit({
           ownScans: ownScans.map((scan) => (scan.id === scanId ? { ...scan, verifiedParts } : scan)),

@@ -25,7 +25,7 @@ export class PilePageBloc extends PartsPageBloc {
         // Reloads the page after another phone has deleted the pocket or offered it to another user.
         (exists) => exists || void this.load(),
       ),
-      services.events.on('ReviewClosed', ({ scanId, verifiedParts }) => {
+      services.events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
         if (scanId !== this.state.scans[0]?.id) return
         this.#changeScan({ verifiedParts })
         this.updateShownParts()

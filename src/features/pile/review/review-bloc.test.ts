@@ -60,7 +60,7 @@ test('a corrected brick counts as reviewed, but only once', async () => {
 test('leaving in the middle saves everything, then notifies other pages', async () => {
   const { services, review, saved, part } = await createReview()
   const eventLog: string[] = []
-  services.events.on('ReviewClosed', ({ verifiedParts }) => eventLog.push(`reviewed ${verifiedParts}`))
+  services.events.on('PilePartsChanged', ({ verifiedParts }) => eventLog.push(`reviewed ${verifiedParts}`))
   services.events.on('PartsChanged', () => eventLog.push(`saved ${saved().join()}`))
   review.stepChanged('classification')
   review.viewedPercentReported(50)

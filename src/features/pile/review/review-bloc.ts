@@ -13,8 +13,8 @@ import type { ReviewAnalytics } from './review-analytics'
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** `verifiedParts`: number of bricks that the user has reviewed so far. */
-    ReviewClosed: { readonly scanId: string; readonly verifiedParts: number }
+    /** Sent when the review closes. `verifiedParts`: number of bricks that the user has reviewed so far. */
+    PilePartsChanged: { readonly scanId: string; readonly verifiedParts: number }
   }
 }
 
@@ -249,7 +249,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     const verifiedParts = this.verifiedParts
     this.pile.close()
     if (!scan) return
-    events.send('ReviewClosed', { scanId: scan.id, verifiedParts })
+    events.send('PilePartsChanged', { scanId: scan.id, verifiedParts })
     await this.#saveVerifiedParts()
     events.send('PartsChanged', {})
   }

@@ -147,7 +147,7 @@ describe('a scan', () => {
     }
   })
 
-  it('highlights the latest ten parts, each new one replacing the oldest', async () => {
+  it('highlights ten parts at a time, each new one replacing an earlier one', async () => {
     const { scanner } = openScanner()
     const highlighted: number[][] = []
     scanner.subscribe(() => {
