@@ -6,7 +6,7 @@ import styles from './follow-button.module.css'
 interface FollowButtonProps {
   isFollowing: boolean
   onToggle: () => void
-  /** Part of the accessible name, because a list contains many of these buttons. */
+  /** Added to the accessible name, so that screen readers can tell the buttons of a list apart. */
   userName: string
   /** Shows a border instead of the pink background. */
   isOutlined?: boolean

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useState } from 'react'
 
 /**
- * Whether an element is at least 600 px wide, from which a `Grid` shows its `wideColumns`. Only needed by
- * components that calculate with the number of columns.
+ * Whether an element is at least 600 px wide, so that a `Grid` inside it shows its `wideColumns`. Only needed
+ * by components that calculate with the number of columns.
  */
 export function useIsWide(view: RefObject<HTMLElement | null>): boolean {
   const [isWide, setWide] = useState(false)

@@ -17,8 +17,8 @@ interface GroupTabsProps<Name extends string | null> {
   chosen: Name
   onChoose: (name: Name) => void
   /**
-   * Hides the titles while the list below is scrolled. `pinned`: the upper 34 px of the row have scrolled out
-   * of view. `folded`: the row reduces its own height.
+   * Hides the titles, for a row above a list that has been scrolled. `pinned`: for a sticky row whose upper
+   * 34 px are out of view. `folded`: makes the row 34 px lower.
    */
   collapseMode?: 'pinned' | 'folded'
 }

@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import styles from './hidden-tap-area.module.css'
 
 interface HiddenTapAreaProps {
-  /** Number of taps that unlock the tools. There is no time limit. */
+  /** Number of taps that open the tools for testers. There is no time limit. */
   requiredTaps: number
   onUnlock: () => void
   /** Positions the area. */
@@ -10,7 +10,7 @@ interface HiddenTapAreaProps {
   testId: string
 }
 
-/** Invisible button that opens the tools for testers. Screen readers ignore it. */
+/** Invisible button that opens tools for testers after several taps. Screen readers ignore it. */
 export function HiddenTapArea({ requiredTaps, onUnlock, className, testId }: HiddenTapAreaProps) {
   const count = useRef(0)
   return (

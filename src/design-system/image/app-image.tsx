@@ -4,7 +4,7 @@ import styles from './app-image.module.css'
 /** Delays before each retry of a failed image, as the server may only be unreachable for a moment. */
 const retryDelaysSeconds = [3, 10, 30, 60]
 
-/** Values of `data-state` for images with a placeholder. */
+/** States that have another name in `data-state` if the image has a placeholder. */
 const placeholderStates: Readonly<Record<string, string>> = { loading: 'placeholder', appearing: 'revealed' }
 
 interface AppImageProps extends Omit<ComponentProps<'img'>, 'src' | 'ref' | 'onLoad' | 'onError'> {

@@ -1,6 +1,9 @@
 import styles from './loading-text.module.css'
 
-/** Text such as "Analyzing", with three animated dots instead of its own. The text itself doesn't move. */
+/**
+ * Text with three animated dots at the end, such as "Analyzing…". Hidden dots keep their space, so that the
+ * text doesn't move.
+ */
 export function LoadingText({ children }: { children: string }) {
   return (
     <span className={styles.text}>

@@ -37,7 +37,8 @@ export function useLongPress(onLongPress: (() => void) | undefined) {
     onPointerUp: cancelTimer,
     onPointerCancel: cancelTimer,
     onPointerLeave: cancelTimer,
-    // Keys don't trigger `onPointerDown`, which otherwise forgets the previous long press.
+    // Forgets the previous long press. Otherwise, `onClickCapture` would ignore the click that the key
+    // triggers.
     onKeyDown: () => void (press.current.isLong = false),
     onContextMenu: (event: MouseEvent) => {
       event.preventDefault()

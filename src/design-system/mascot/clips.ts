@@ -13,7 +13,7 @@ export const clips = {
   appear: {
     duration: 1500, from: 'hidden', to: 'rest',
     body: [[140, 0, -0.3], [300, 0, 0.24], [430, 0, -0.12], [560, 0, 0.05]],
-    studs: [[330, -6], [430, 3.5, -6], [540, 0, 3.5]], // one stud after the other
+    studs: [[330, -6], [430, 3.5, -6], [540, 0, 3.5]], // the right stud moves after the left one
     lids: [[640, 1]],
     eyes: [[640, -0.15], [800, 0.07]],
     look: [[820], [900, -2.6, 0.4], [1020, -2.6, 0.4], [1130, 2.6, 0.4], [1240, 2.6, 0.4]],

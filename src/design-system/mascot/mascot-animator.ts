@@ -55,7 +55,7 @@ export class MascotAnimator {
     }
   }
 
-  /** Ends the current step and moves the mascot into its pose. */
+  /** Interrupts the current step. The mascot moves directly to the pose at the end of the current clip. */
   stop(): void {
     this.#lastStepId++
     void this.#run({ duration: springMs })

@@ -6,7 +6,6 @@ export const mascotSteps = {
   choiceStart: { intro: ['choice_01_start', 'choice_03_blink', 'choice_02_look_up'] },
   choiceEnd: { intro: ['choice_04_end', 'blink'] },
   scan: { intro: ['scan_01_start'], loop: ['scan_02_idle', 400, 'scan_03_change'] },
-  /** Idle animation between two steps. */
   blink: { loop: [5000, 'blink'] },
   lookUp: { loop: [5000, 'look_up', 'blink'] },
 } satisfies Record<string, MascotStep>

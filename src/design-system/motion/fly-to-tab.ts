@@ -13,7 +13,7 @@ export async function flyToTab(element: HTMLElement, tab: Tab): Promise<void> {
   const motion = prefersReducedMotion() ? MotionToken.instant : MotionToken.mediumInOut
   const endFrame = { transform: `translate(${x}px, ${y}px) scale(0.25)`, opacity: 0 }
   const tabBar = target.closest('nav')
-  // Pages that slide up cover the tab bar. Raises it above them.
+  // Raises the tab bar above pages that slide up, which would otherwise cover it.
   tabBar?.parentElement?.animate({ zIndex: [1, 1] }, motion)
   tabBar?.animate({ opacity: 1, visibility: 'visible' }, motion)
   await element.animate([{ transform: 'none', opacity: 1 }, endFrame], { ...motion, fill: 'forwards' })

@@ -14,8 +14,8 @@ interface PartCellProps {
   badge?: string
   done?: boolean
   /**
-   * Frame around a suggested part: `current` for the part as it is, `near` for similar ones. `none` only
-   * reserves the space.
+   * `current`: green frame for the part being edited. `near`: grey frame for a similar part. `none`: only
+   * reserves the space for a frame.
    */
   mark?: 'current' | 'near' | 'none'
   /** Without it, the cell is not a button. */

@@ -4,7 +4,7 @@ import { Pressable } from '../pressable/pressable'
 import styles from './part-tile.module.css'
 
 interface PartTileProps {
-  /** Part of the accessible name. */
+  /** Read out by screen readers, but not visible. */
   name: string
   picture: string | null | undefined
   /** Pictures of the part in the other colours that are needed. */

@@ -81,8 +81,8 @@ export class HighlightPainter {
   }
 
   readonly #step = (now: number) => {
-    // Only fades are throttled. A new highlight is painted immediately, together with other changes on the
-    // screen.
+    // Only fades are throttled. A new highlight is painted without delay, so that it changes together with
+    // the rest of the page.
     if (!this.#createHighlight && now - this.#lastFrameTime < minFrameMs) {
       this.#frame = requestAnimationFrame(this.#step)
       return
@@ -107,7 +107,9 @@ export class HighlightPainter {
     this.#frame = isMoving ? requestAnimationFrame(this.#step) : 0
   }
 
-  /** Returns the area that has to be repainted immediately. */
+  /**
+   * Returns `fullArea` if the whole canvas has to be repainted, or `emptyArea` if only fading windows change.
+   */
   #applyHighlight(highlight: Highlight): Box {
     const previous = this.#highlight
     this.#highlight = highlight
@@ -151,8 +153,8 @@ export class HighlightPainter {
     context.clearRect(0, 0, width, height)
     context.fillStyle = overlayColour
     context.fillRect(0, 0, width, height)
-    // Cutting out the windows afterwards removes the inner half of each line, and all lines inside other
-    // windows.
+    // Draws the lines first, twice as wide. Cutting out the windows then removes the inner half of each line,
+    // and all lines inside other windows, so that only a common outline remains.
     if (merged) this.#drawLines(windows, 2)
     context.globalCompositeOperation = 'destination-out'
     // `destination-out` removes the overlay completely only if the fill colour is opaque.

@@ -55,7 +55,7 @@ export function attachPinchGesture(element: HTMLElement): () => void {
 }
 
 /**
- * Moves the element to the browser's top layer. Unlike a copy, it keeps its video playing and its canvas
+ * Moves the element itself to the browser's top layer. A clone would restart its video and lose its canvas
  * content.
  */
 function lift(element: HTMLElement): { left: number; top: number } {

@@ -14,7 +14,7 @@ interface ZoomGestureOptions {
   readonly frame: HTMLElement
   /** Element inside `frame` that is enlarged and moved. */
   readonly content: HTMLElement
-  /** Whether a single finger has another purpose at the moment. */
+  /** Returns whether to ignore double taps and drags with a single finger. */
   readonly isPanDisabled: () => boolean
   readonly onZoom: (scale: number) => void
 }
@@ -40,7 +40,7 @@ export function attachZoomGestures({
     const { left, top } = content.getBoundingClientRect()
     return { x: x - left + transform.x, y: y - top + transform.y }
   }
-  /** Keeps the edges of the content outside its original area, so that no gaps appear. */
+  /** Limits the offsets, so that the content always covers its original area. */
   const applyTransform = ({ x, y, scale }: Transform, isAnimated = false) => {
     const clampOffset = (offset: number, size: number) => Math.min(0, Math.max(offset, size * (1 - scale)))
     transform = { x: clampOffset(x, content.offsetWidth), y: clampOffset(y, content.offsetHeight), scale }

@@ -5,7 +5,10 @@ import styles from './pinch-zoom.module.css'
 interface ZoomableProps {
   /** Called with the new scale, from 1 to 5. */
   onZoom?: (zoom: number) => void
-  /** Whether a single finger moves something on the photo instead of the photo. */
+  /**
+   * Ignores double taps and drags with a single finger, for example while the user moves a frame on the
+   * photo.
+   */
   isPanDisabled?: boolean
   children: ReactNode
 }

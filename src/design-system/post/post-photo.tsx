@@ -15,7 +15,7 @@ interface PostPhotoProps {
   /** Accessible name. */
   name: string
   onTap: () => void
-  /** Usually likes the post. Without it, single taps are handled without delay. */
+  /** Usually likes the post. Without this handler, `onTap` is called without waiting for a second tap. */
   onDoubleTap?: () => void
   /** Label in the corner of the photo that explains why other users don't see the post. */
   badge?: ReactNode

@@ -5,8 +5,8 @@ import styles from './pressable.module.css'
 const pressedLingerMs = 20
 
 /**
- * Base of nearly all buttons. Darkens while it is pressed; other styles can use `data-pressed`. Touch browsers
- * set `:active` about 100 ms too late for that.
+ * Base of nearly all buttons. Sets `data-pressed` while it is pressed, because touch browsers set `:active`
+ * about 100 ms too late.
  */
 export function Pressable({ className, onPointerDown, ...props }: ComponentProps<'button'>) {
   return (

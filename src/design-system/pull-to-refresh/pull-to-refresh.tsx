@@ -9,7 +9,10 @@ interface PullToRefreshProps {
   children: ReactNode
 }
 
-/** Distance that the content has to be pulled down, and its position while refreshing. */
+/**
+ * The user has to pull the content down this far to refresh it. It stays there until the new content has
+ * loaded.
+ */
 const refreshThresholdPx = 80
 /** Returns how far the content moves. The resistance grows with the distance. */
 const dampenPull = (distance: number) =>

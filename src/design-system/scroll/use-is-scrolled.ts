@@ -2,8 +2,8 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 're
 import { findScrollParent } from './scroll-parent'
 
 /**
- * Whether the content below a bar has been scrolled. Also restores the scroll position of each content.
- * `content`: identifies what is currently shown, for example the selected category.
+ * Whether the list below a bar has been scrolled. `content`: identifies what the list shows, for example the
+ * selected category. Each `content` has its own scroll position, which this hook restores.
  */
 export function useIsScrolled(bar: RefObject<HTMLElement | null>, content: string): boolean {
   const positions = useRef(new Map<string, number>())

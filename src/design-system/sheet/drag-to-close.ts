@@ -75,7 +75,8 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
     isDragging = false
   }
 
-  // Browsers can't be stopped once they have started to scroll, so the first movement decides.
+  // Once the browser has started to scroll, it can't be stopped. So the first movement decides whether the
+  // user scrolls or drags the sheet.
   const preventScrolling = (event: TouchEvent) => {
     const touch = event.touches[0]
     if (!event.cancelable || !start || !touch) return

@@ -8,26 +8,26 @@ interface TabViewsProps<Name extends string> {
 }
 
 /**
- * Content of the selected tab. Has to follow the tab bar directly. Each view keeps its state and scroll
- * position.
+ * Content of the selected tab. Place it directly after the tab bar, because it measures the element before
+ * it. Each view keeps its state and scroll position.
  */
 export function TabViews<Name extends string>({ chosen, className, children }: TabViewsProps<Name>) {
   const container = useRef<HTMLDivElement>(null)
   const [opened, setOpened] = useState<readonly Name[]>([chosen])
   if (!opened.includes(chosen)) setOpened([...opened, chosen])
 
-  /** How far each view has been scrolled below the bar, in pixels. */
+  /** How many pixels of each view have been scrolled under the sticky bar. */
   const scrollDepths = useRef(new Map<Name, number>())
   useLayoutEffect(() => {
     const views = container.current!
     const bar = views.previousElementSibling!
     const scroller = findScrollParent(views)!
-    // Bottom edge of the bar once it is sticky. Until then, content above the bar keeps it further down.
+    // Where the bar ends while it is sticky, measured from the top of the scrolling element.
     const barBottom = (parseFloat(getComputedStyle(bar).top) || 0) + bar.getBoundingClientRect().height
     const depth = () => scroller.getBoundingClientRect().top + barBottom - views.getBoundingClientRect().top
     const targetDepth = Math.max(0, scrollDepths.current.get(chosen) ?? 0)
-    // A new view only scrolls back if the bar is already sticky. Otherwise the content above the bar stays
-    // where it is.
+    // If the bar isn't sticky yet, a view that is opened for the first time doesn't scroll, so that the
+    // content above the bar stays visible.
     if (targetDepth || depth() > 0) scroller.scrollBy({ top: targetDepth - depth(), behavior: 'instant' })
     const saveDepth = () => void scrollDepths.current.set(chosen, depth())
     scroller.addEventListener('scroll', saveDepth, { passive: true })

@@ -3,11 +3,11 @@ import { MotionToken } from '../tokens/motion-token'
 import styles from './tap-guard.module.css'
 
 /**
- * Prevents the second tap of a double tap from hitting content that the first tap has just opened. For a
- * short time it blocks taps near the last one; taps elsewhere work, even while a page is still moving.
+ * Prevents the second tap of a double tap from hitting content that the first tap has just opened: for a
+ * short time, it blocks taps near the last one. Taps elsewhere work, even while a page is still moving.
  *
- * Place it last in an element that doesn't move itself. If the content of that element changes, give the
- * guard a new `key`.
+ * Place it at the end of an element that isn't animated, because the guard would move with it. Give it a new
+ * `key` whenever the content of that element is replaced, so that it blocks taps again.
  */
 export function TapGuard() {
   const guard = useRef<HTMLDivElement>(null)
@@ -45,8 +45,8 @@ function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
   const clipPath = `circle(${guardRadiusPx}px at ${lastTouch.x - left}px ${lastTouch.y - top}px)`
   const frames = { visibility: ['visible', 'visible'], clipPath: [clipPath, clipPath] }
   const animation = guard.animate(frames, MotionToken.medium)
-  // The end is calculated, because on a busy phone the `finish` event comes late, and the guard would block
-  // an intended tap.
+  // Calculates when the animation ends. On a busy phone, the `finish` event comes late, and the guard would
+  // block an intended tap.
   const until = () =>
     animation.startTime === null ? Infinity : Number(animation.startTime) + MotionToken.medium.duration
   guards.set(guard, { ...lastTouch, until })
@@ -69,8 +69,8 @@ function handlePointerDown({ clientX: x, clientY: y, target, timeStamp }: Pointe
 }
 
 /**
- * Browsers choose the target of a click when the finger is lifted. The guard element may have disappeared by
- * then.
+ * Blocks clicks whose press was near the guarded position. The guard element may have disappeared when the
+ * finger is lifted, and only then do browsers choose the target of the click.
  */
 function blockGuardedClick(event: MouseEvent): void {
   // Clicks by keyboard have a `detail` of 0.

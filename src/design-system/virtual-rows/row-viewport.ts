@@ -85,8 +85,8 @@ export class RowViewport extends StateHolder<RowViewportState> {
   #updateVisibleRange(visible: VisibleRange): void {
     const [first, last] = visibleRows(this.#layout, this.state)
     const [nowFirst, nowLast] = visibleRows(this.#layout, visible)
-    // Renders the list only if other rows have become visible, or if its top has come into view or left it:
-    // `scrollCorrection` needs to know that.
+    // Renders the list only if other rows have become visible, or if its top edge has come into view or left
+    // it. `scrollCorrection` depends on whether the top edge is visible.
     if (first !== nowFirst || last !== nowLast || this.state.from > 0 !== visible.from > 0) this.emit(visible)
   }
 
