@@ -28,8 +28,8 @@ async function processPhoto(
   const turns = options.quarterTurns ?? 0
   const [width, height] = turns % 2 ? [plan.height, plan.width] : [plan.width, plan.height]
   const canvas = new OffscreenCanvas(width, height)
-  // Keeps the canvas in main memory. From the graphics card, the pixels would have to be read back for
-  // encoding.
+  // `willReadFrequently` keeps the canvas in main memory. Otherwise, its pixels would have to be copied from
+  // the graphics card for encoding.
   const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true })!
   context.imageSmoothingQuality = 'high'
   context.translate(width / 2, height / 2)

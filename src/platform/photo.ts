@@ -8,7 +8,7 @@ export class UnreadablePhotoError extends Error {
   override readonly name = 'UnreadablePhotoError'
 }
 
-/** Crops photos like the viewfinder and scales them to a size that suits the recognition of bricks. */
+/** Photos of scans have the viewfinder's aspect ratio, and a size that suits the recognition of bricks. */
 export const scanPhotoOptions: PhotoOptions = { ratio: 3 / 4, minWidth: 1440, maxWidth: 3024 }
 
 interface Preview {

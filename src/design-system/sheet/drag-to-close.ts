@@ -113,7 +113,7 @@ function isScrollable(element: Element): boolean {
   )
 }
 
-/** Dragging must not press the button below the finger. */
+/** Ignores the click at the end of a drag, which would otherwise press the button below the finger. */
 function suppressClick(): void {
   window.addEventListener('click', stopPropagation, { capture: true, once: true })
   setTimeout(() => window.removeEventListener('click', stopPropagation, { capture: true }))
