@@ -11,7 +11,7 @@ export async function loadImageFile(url: string, priority?: RequestPriority): Pr
   return response.blob()
 }
 
-export async function loadImageBitmap(url: string): Promise<ImageBitmap> {
+export async function loadCachedImage(url: string): Promise<ImageBitmap> {
   return createImageBitmap(await loadImageFile(url))
 }
 

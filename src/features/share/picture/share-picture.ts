@@ -1,4 +1,4 @@
-import { loadImageBitmap } from '../../../core/storage/image-cache'
+import { loadCachedImage } from '../../../core/storage/image-cache'
 import { MascotAnimator } from '../../../design-system'
 import { loadFonts } from '../../../platform/fonts'
 import { shareFile, type ShareOutcome } from '../../../platform/share'
@@ -20,7 +20,7 @@ export class SharePicture {
   static async create({ photo, title, ideaImageUrl }: SharedBuild): Promise<SharePicture> {
     const [build, idea, mascot] = await Promise.all([
       createImageBitmap(photo),
-      loadImageBitmap(ideaImageUrl).catch(() => null),
+      loadCachedImage(ideaImageUrl).catch(() => null),
       renderMascot(),
       loadFonts(title),
     ])
