@@ -122,8 +122,8 @@ interface ScanChange {
 }
 
 export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
-  // The count is often saved right after a change to bricks. If it were marked as idempotent, the client
-  // would no longer retry that change.
+  // The client stops retrying a mutation once a newer idempotent one is sent. Saving the count must not stop
+  // the retries of a change to bricks, so it isn't marked as idempotent.
   const isIdempotent = change.verifiedPartCount === undefined
   const { update_pom_scan: response } = await api.request(
     PomUpdateScan,

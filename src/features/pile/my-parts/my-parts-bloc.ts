@@ -38,8 +38,8 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
   }
 
   /**
-   * Returns to all groups if the selected group is empty, or to the group if only its selected category is.
-   * The group "Unknown" stays open while it contains removed bricks, so that the user can restore them.
+   * Deselects a category that has become empty, or shows all groups if the whole group is empty. The group
+   * "Unknown" stays open while it contains removed bricks, so that the user can restore them.
    */
   #leaveEmptyGroup(): void {
     const { group, category } = this.browser.state

@@ -61,7 +61,10 @@ export function transparencyFiltersFor(parts: readonly PilePart[]): readonly Tra
   return isTransparent ? ['transparent'] : []
 }
 
-/** Adjusts a filter that no longer matches any bricks. */
+/**
+ * Replaces a colour or transparency that can no longer be selected, such as a colour that no brick has any
+ * more.
+ */
 export function applicableFilter(
   parts: readonly PilePart[],
   { colour, transparency }: PartFilter,

@@ -28,8 +28,8 @@ interface PartsPageState {
   readonly scans: readonly ScanSummary[]
   readonly filter: PartFilter
   /**
-   * The bricks that match the filter, as they were at the last `updateShownParts()`, so that nothing moves
-   * below the user's finger. `PileParts.currentPart` returns the current state of a brick.
+   * The bricks that match the filter. The list isn't updated after each change, so that nothing moves below
+   * the user's finger; `PileParts.currentPart` returns the current state of a brick.
    */
   readonly shownParts: readonly PilePart[]
 }
@@ -86,7 +86,8 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
           void this.#revalidate({ isUserInitiated: false })
       }),
     )
-    // Shows changes from other pages. `pile` has subscribed to the event first, so it already contains them.
+    // Shows changes that were saved on other pages. `pile` has already applied them, because it subscribed to
+    // the event first.
     this.onClose(
       services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.updateShownParts()),
     )

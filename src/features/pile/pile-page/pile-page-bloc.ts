@@ -22,7 +22,8 @@ export class PilePageBloc extends PartsPageBloc {
       onChange(
         services.scans,
         ({ ownScans }) => ownScans.some(({ id }) => id === scanId),
-        // Reloads the page after another phone has deleted the pocket or offered it to another user.
+        // Reloads the page after another phone has deleted the pocket or started to transfer it to another
+        // user.
         (exists) => exists || void this.load(),
       ),
       services.events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {

@@ -33,8 +33,8 @@ export interface ReviewState {
   readonly scan: ReviewedPile['scan'] | null
   readonly step: ScanEditStep
   /**
-   * Number of bricks that the user has scrolled past. `verifiedParts` also includes corrected bricks that come
-   * after them.
+   * Number of bricks that the user has scrolled past. `verifiedParts` also counts corrected bricks further
+   * down the list.
    */
   readonly viewedParts: number
   /** How far the user has scrolled through the shapes. */
@@ -97,8 +97,8 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
       selectedColor: '',
       picked: null,
     })
-    // Other pages reload after each announced change. They are hidden during a review, so announcing changes
-    // after 60 s is enough.
+    // Other pages reload after `PartsChanged`. They are hidden during a review, so a delay of 60 s avoids
+    // needless reloads.
     this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id, 60_000)
     this.onClose(() => void this.#finish())
     if (loadedPile) this.#applyLoaded(loadedPile)

@@ -20,7 +20,7 @@ export class ReviewHintsBloc extends StateHolder<{ readonly isOpen: boolean }> {
       this.emit({ isOpen: false })
       if (step && step !== 'colorize') this.#openOnce(seenPreferences[step])
     }
-    // The pile of a new scan is loaded from the start, so `onChange` isn't called for its first step.
+    // After a new scan, the first step is already open, so `onChange` won't report it.
     openFirstTime(stepOf(review.state))
     this.onClose(onChange(review, stepOf, openFirstTime))
   }

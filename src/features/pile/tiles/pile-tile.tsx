@@ -9,7 +9,9 @@ interface PileTileProps {
   page: PartsPageBloc
   /** URL of the scan's photo. */
   photo: string
-  /** One of `PartsPageState.shownParts`, which may be outdated. */
+  /**
+   * A brick from `PartsPageState.shownParts`. It may be outdated, so the tile renders `currentPart` instead.
+   */
   part: PilePart
   toggleAvailability: (part: PilePart) => void
 }

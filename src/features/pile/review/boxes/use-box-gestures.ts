@@ -18,7 +18,7 @@ interface BoxGestures {
 
 const longPressMs = 500
 const dragThresholdPx = 8
-/** The box moves faster than the finger, which would otherwise cover it. */
+/** The box moves faster than the finger, so that the finger doesn't cover it. */
 const dragFactor = 1.5
 
 interface Press {
@@ -27,8 +27,8 @@ interface Press {
   readonly corner: Corner | undefined
   isMoving: boolean
   /**
-   * Whether the press was a long press, or a second finger has touched the photo. The rest of the gesture is
-   * ignored.
+   * Whether to ignore the rest of the gesture, because it is a long press or a second finger has touched the
+   * photo.
    */
   isHandled: boolean
 }

@@ -70,7 +70,7 @@ export function PocketDonePage({ done, scans }: PocketDonePageProps) {
   )
 }
 
-/** Texts by number of pockets. The last ones are also shown to users with more pockets. */
+/** Title and text by number of pockets. The last entry is also shown to users with more pockets. */
 const praises: readonly (readonly [title: Text, text: Text])[] = [
   ['Nice start', 'Craft your first three pockets\nto unlock more ideas'],
   ["You've crafted your first pocket", 'Nice start! Add more pockets to unlock more tailored ideas.'],

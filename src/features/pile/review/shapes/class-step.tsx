@@ -126,7 +126,10 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
 
 type ReviewProps = Pick<ReviewStepProps, 'review'>
 
-/** The progress depends on the bricks and on the scroll position, so the hook observes both. */
+/**
+ * Observes both `review.pile` and `review`, because the progress depends on the bricks and on the scroll
+ * position.
+ */
 function useReviewProgress({ review }: ReviewProps) {
   const read = () => ({ done: Math.min(review.totalParts, review.verifiedParts), total: review.totalParts })
   useStateOf(review.pile, read)
