@@ -113,8 +113,8 @@ function useBackToClose(scanner: ScannerBloc, close: () => Promise<boolean>): vo
       isClosing = await onBack()
       if (isClosing) unregister()
     }
-    // Back unregisters each handler that it calls, so the next one is registered immediately. The newest
-    // handler also keeps Back from closing the confirmation dialog.
+    // Back unregisters the handler that it calls, so a new one is registered each time. While the
+    // confirmation dialog is open, the new handler ignores Back, and the dialog stays open.
     const registerHandler = () => {
       unregister = backHandlers.register(() => {
         if (!isClosing) void requestClose()

@@ -80,7 +80,7 @@ export function CaptureControls({ scanner, camera, ...actions }: CaptureControls
 }
 
 function stepOf(state: ScannerState): 'shoot' | 'processing' | 'continue' | 'retake' {
-  // While a photo waits for the network, a retry may take minutes; the user can take another photo meanwhile.
+  // A photo may wait for the network for minutes. Meanwhile the user can take another one instead.
   if (hasFailed(state) || state.isPhotoKept) return 'retake'
   if (state.status === 'finish') return hasResults(state) ? 'continue' : 'retake'
   return state.status === 'initial' ? 'shoot' : 'processing'

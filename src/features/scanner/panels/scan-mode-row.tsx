@@ -15,7 +15,7 @@ interface ScanModeRowProps {
   onHowTo: () => void
   onWarning: () => void
   onTryAgain: () => void
-  /** Called on a tap if the scanned parts are enough for a puzzle. */
+  /** Called when the user taps the row after a scan with enough parts for a puzzle. */
   onPuzzles: () => void
 }
 

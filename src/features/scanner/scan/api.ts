@@ -67,8 +67,8 @@ export async function countPuzzles(api: Api): Promise<number> {
 }
 
 /**
- * Saves the draft as the quick-play pile or as a pocket. If the previous pile came from another phone, the
- * server moves it to a pocket, whose number is returned.
+ * Saves the draft as the quick-play pile or as a pocket. If it replaces a quick-play pile from another phone,
+ * the server moves that pile to a pocket, whose number is returned.
  */
 export async function commitScanDraft(
   api: Api,

@@ -2,8 +2,8 @@ import { draftCachePrefix } from '../../../core/storage/image-cache'
 import type { ScannerState } from './scanner-state'
 
 /**
- * The phone's copy of a scan that the user has not saved yet. It includes the photo, because the server
- * replaces its own copy with each new photo.
+ * A scan that the user has not saved yet. It includes the photo, so that the photo can be sent again after
+ * another scan has replaced the draft on the server.
  */
 export interface ScanDraft {
   readonly scan: ScannerState

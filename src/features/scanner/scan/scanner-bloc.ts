@@ -46,8 +46,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   /** A new photo, or a reset, cancels what is still running for the previous photo. */
   readonly #latestPhoto = this.createLatestGuard()
   /**
-   * Whether the scan is still the latest one. Copy the function before an `await`, because each new photo
-   * replaces it.
+   * Whether the scan is still the latest one. Each new photo replaces this function, so copy it into a local
+   * variable before an `await`.
    */
   #isCurrent = () => false
   #upload = new AbortController()
