@@ -18,7 +18,10 @@ export function createInventoryList({
   api,
   events,
 }: PickServices<'api' | 'events'>): PagedListBloc<InventoryRow> {
-  /** Incomplete last row of each page, by the cursor of the next page, whose parts complete it. */
+  /**
+   * Last row of each loaded page, by the cursor of the next page. The first parts of the next page may
+   * complete the row.
+   */
   const unfinishedRows = new Map<string, InventoryRow>()
   const load = async (cursor: string): Promise<ListPage<InventoryRow>> => {
     const page = await fetchInventoryPage(api, cursor)

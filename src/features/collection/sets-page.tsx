@@ -11,7 +11,7 @@ import styles from './sets-page.module.css'
 
 interface SetsProps {
   sets: PagedListBloc<IdeaItem>
-  /** Which ideas the user has saved. Sets are treated as ideas. */
+  /** The ideas that the user has saved, including sets. */
   saved: OptimisticToggles
 }
 

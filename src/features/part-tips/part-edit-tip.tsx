@@ -137,7 +137,7 @@ function useTipLayout(
         visibleHeight: scroller.clientHeight,
       })
     }
-    // Also measures when the phone is rotated or the page changes its number of columns.
+    // Measures now, and again when the phone is rotated or the page changes its number of columns.
     const resizeObserver = new ResizeObserver(measure)
     const timer = setTimeout(() => resizeObserver.observe(scroller), pageSettleMs)
     return () => {

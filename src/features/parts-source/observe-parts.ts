@@ -32,7 +32,10 @@ export function observeParts(
   { reset, restart, refresh }: PartsObserver,
   sourceOf: (state: UserPartsDataState) => ScanMode | null = ({ selectedSource }) => selectedSource,
 ): () => void {
-  /** Identifies the observed source, and the scan if it is a quick-play pile. */
+  /**
+   * The observed source and, for quick play, the date of the scan, because a new pile counts as another
+   * source.
+   */
   let currentKey: string | undefined
   /** The parts when `PartsChanged` was sent; undefined once the change has been handled. */
   let dataAtEvent: UserPartsInfo | undefined
@@ -48,7 +51,8 @@ export function observeParts(
     const key = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
     const isOther = key !== currentKey
     if (!isOther && status !== 'success') return
-    // `dataAtEvent` may already contain the change. The data is equal then, but the view still has to reload.
+    // Equal data counts as a change too: the changed parts may have been loaded before `PartsChanged` was
+    // sent.
     const isChanged =
       dataAtEvent && source && (isEqual(data, dataAtEvent) || !isEqual(data[source], dataAtEvent[source]))
     currentKey = key

@@ -17,7 +17,10 @@ interface PartsSourcePickerProps {
   userParts: UserPartsDataBloc
   /** The selected source. Defaults to the one that the ideas are matched against. */
   selected?: ScanMode | null
-  /** Called with the tapped source if it has parts. By default, it is selected for matching ideas. */
+  /**
+   * Called with the tapped source if it has parts. Without `onSelect`, the ideas are matched against that
+   * source.
+   */
   onSelect?: (mode: ScanMode) => void
   /** Whether the picker stays at the top when the page is scrolled, shrunk to a row of 28px. */
   isPinned?: boolean

@@ -156,8 +156,8 @@ it('says which pocket holds the old pile after another phone has replaced it', a
   }
   expect(onPileMoved.mock.calls).toEqual([[{ pocket: 2 }]])
 
-  // Both phones save a pile at the same time. This phone's pile only appears in a pocket, never as the
-  // current one.
+  // This phone saves pile `d`, then another phone saves `e`. The server has already moved `d` to a pocket
+  // when it responds to this phone.
   api.request.mockResolvedValueOnce(createPhotoResponse('e', 'x', 'b', 'd') as never)
   events.send('PartsChanged', {
     source: 'single',

@@ -89,7 +89,10 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     onSuccess: (data) => this.#applyResponse(data),
     onStatus: (status) => this.emit({ status }),
   })
-  /** Source to select after the next successful load, even if that isn't the load requested for it. */
+  /**
+   * The source last passed to `load`. If that load fails, the source is selected after the next successful
+   * one.
+   */
   #pendingSource: ScanMode | undefined
   /**
    * Photo of the last known quick-play pile. If a pocket has the same photo, another phone has replaced the
@@ -157,7 +160,10 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     this.services.preferences.set(lastSourcePreference, source)
   }
 
-  /** Logs a tap on a source. A closed list shows only the selected source, and a tap opens it. */
+  /**
+   * Logs a tap on a source. In an open list the tap selects the source; in a closed one it only opens the
+   * list.
+   */
   sourceTapped(source: ScanMode, isListOpen: boolean): void {
     const { analytics } = this.services
     const name = analyticsSourceNames[source]

@@ -18,8 +18,8 @@ interface PartBrowserState {
 export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
   readonly #latestSearch = this.createLatestGuard()
   /**
-   * Called after a pause in typing. Reads the query from the state, because it is cleared if the user opens a
-   * group during the pause.
+   * Called after a pause in typing. If the user has opened a group during the pause, the query is empty and
+   * nothing is searched.
    */
   readonly searchRequested = this.createLoader({
     latestGuard: this.#latestSearch,
