@@ -7,8 +7,8 @@ import zh from './data/names/zh.json'
 import type { Idea } from './ideas'
 
 /**
- * Translated names of ideas by slug, and translated kinds. A kind may list several synonyms, because only the
- * search uses it.
+ * Translations of the names of ideas, by slug, and of their kinds. A kind may have several words, such as
+ * "Apfel Obst" for "Apple", because only the search uses them.
  */
 type NameTranslations = typeof de
 

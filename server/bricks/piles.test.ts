@@ -8,8 +8,8 @@ import { world } from './world'
 const partFrequencies = Object.entries(common)
 
 /**
- * Draws `count` random piles of `size` bricks, each from the collection of another household. Always returns
- * the same piles.
+ * Draws `count` random piles of `size` bricks, each from the collection of a different household. Always
+ * returns the same piles.
  */
 function drawRandomPiles(count: number, size: number): Map<string, number>[] {
   let seed = size

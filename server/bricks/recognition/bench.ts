@@ -117,7 +117,10 @@ const printCounts = (name: string, counts: Counts) =>
     percent(counts.false, counts.detected),
   ])
 
-/** Prints the share of correct suggestions for each range of confidence, within which it should lie. */
+/**
+ * For each range of confidence, prints the share of correct suggestions. This share should lie within the
+ * range.
+ */
 function printAccuracyByConfidence(): void {
   const bounds = [0, 0.3, 0.5, 0.7, 0.9, 1.01]
   const groups = bounds.slice(1).map((end, i) => ({
@@ -141,7 +144,10 @@ function printAccuracyByConfidence(): void {
   firstSuggestions.length = 0
 }
 
-/** Simulated second photos: factor of the distance to the bricks, and rotation in degrees. */
+/**
+ * Changes that simulate a second photo of the same bricks: factor of the camera's distance, and rotation in
+ * degrees.
+ */
 const retakes = { 'from higher up': [1.11, 0], 'slightly rotated': [1, 5] } as const
 
 /** Counts the pieces that get the same first suggestion in a second photo. */

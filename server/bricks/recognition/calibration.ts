@@ -13,7 +13,10 @@ export interface Calibration {
   readonly whitePoint: readonly [number, number, number]
   /** Distance between neighbouring studs in the centre of the photo, in pixels. */
   readonly pitch: number
-  /** Growth of log(pitch) to the right and downwards. In a tilted photo, closer bricks appear larger. */
+  /**
+   * How much log(pitch) grows to the right and downwards, per length of the photo's long side. In a tilted
+   * photo, closer bricks appear larger.
+   */
   readonly slope: readonly [number, number]
 }
 

@@ -5,9 +5,9 @@ import type { ClassificationTask } from './worker'
 const batchSize = 8 // pieces
 
 /**
- * Classifies pieces in several threads, because this takes most of the time. An idle thread takes, in turns,
- * a batch of the photo with the fewest pieces and the batch that has waited longest. Small photos are
- * therefore quick, but can't block a large one forever.
+ * Classifies pieces in several threads, because this takes most of the time. Idle threads alternate between a
+ * batch of the photo with the fewest pieces and the batch that has waited longest. Small photos are therefore
+ * quick, but can't block a large one forever.
  */
 export class NamerPool {
   readonly #idleWorkers: Worker[]
@@ -16,7 +16,8 @@ export class NamerPool {
 
   constructor(workerCount: number) {
     const file = new URL('worker.mjs', import.meta.url)
-    // The workers need no arguments of this process, because `worker.mjs` enables TypeScript itself.
+    // Keeps the workers from inheriting the flags of this process, such as `--import tsx`. `worker.mjs`
+    // enables TypeScript itself.
     this.#idleWorkers = Array.from({ length: workerCount }, () => new Worker(file, { execArgv: [] }))
   }
 

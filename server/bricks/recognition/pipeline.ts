@@ -24,7 +24,7 @@ export function createPipeline(workerCount: number): (photo: Uint8Array, box?: B
     let pieces = await detectPieces(finder, pyramid, box ? minConfidenceInBox : minConfidence)
     if (box) {
       const piece = detectionInBox(inPixels(box, pixels), pieces)
-      // `calibrate` needs the other pieces of the photo, too.
+      // `calibrate` measures the whole photo, so it needs the other pieces, too.
       pieces = [
         piece,
         ...pieces.filter(
@@ -56,7 +56,7 @@ export function createPipeline(workerCount: number): (photo: Uint8Array, box?: B
   }
 
   return async (photo, box) => {
-    // Decoding stays outside of the queue below: a photo that takes long to decode must not block the photos
+    // Decodes the photo before it enters the queue below, so that slow decoding doesn't block the photos
     // behind it.
     const pixels = await readPixels(photo)
     // Pieces are detected in one photo at a time, because this takes much memory. At the same time, the

@@ -1,5 +1,5 @@
-// Must be the first import: it ends this process if the server is gone, which may happen while the rest
-// loads.
+// Must be the first import, because it ends this process if the server is gone. That may happen while the
+// other modules load.
 import { handleRequests } from '../../worker-process-child'
 import type { Box } from './index'
 import { createPipeline } from './pipeline'
