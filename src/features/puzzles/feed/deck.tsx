@@ -15,7 +15,7 @@ const flipDelayMs = 300
 const flipMs = 600
 const viewMs = 800
 const gatherMs = 350
-/** Maximum time for which loaded cards stay covered, so that they appear together with the others. */
+/** The cards stay covered until all their pictures have loaded, but no longer than this. */
 const imageTimeoutMs = 1500
 
 interface DeckProps {
@@ -34,8 +34,8 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
   // The deck appears with an animation, which browsers would repeat whenever this page becomes visible again.
   const [isDealt, setIsDealt] = useState(false)
   const awaitsImages = useTimedSteps([imageTimeoutMs]) === 0
-  // Changes in an effect, which React runs only while the page is visible, so that the user sees solved cards
-  // flip.
+  // The cards change in an effect, because React runs effects only while the page is visible. The user can
+  // therefore see solved cards flip.
   const [displayed, setDisplayed] = useState({ deck: feed.deck, isFirst })
   useEffect(() => {
     const timer = setTimeout(() => setDisplayed({ deck: feed.deck, isFirst }), flipDelayMs)

@@ -11,7 +11,7 @@ interface PuzzlesFeedState {
   readonly status: LoadStatus
   /** The latest feed; null until one has loaded for the user's current pile. */
   readonly feed: PuzzlesFeed | null
-  /** Unlocks all cards of the deck. Before, only the first one can be opened. */
+  /** Until the user has solved a puzzle, only the first card of the deck can be opened. */
   readonly didSolveFirstPuzzle: boolean
 }
 
@@ -25,7 +25,10 @@ const emptyFeed: PuzzlesFeed = {
   remainingCount: 0,
 }
 
-/** The puzzles that can be built from the user's quick play pile, one deck at a time. */
+/**
+ * The puzzles that can be built from the user's pile for quick play, one deck at a time. Sets and pockets
+ * don't count.
+ */
 export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
   readonly lessons: PuzzleLessons
   readonly #latestLoad = this.createLatestGuard()
@@ -44,7 +47,10 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
     onSuccess: (feed) => this.#showFeed(feed),
     onStatus: (status) => this.emit({ status }),
   })
-  /** Puzzles that have changed since the last request. Its response may still contain their old progress. */
+  /**
+   * Puzzles whose progress has changed since the latest request for the feed. The response may still contain
+   * the old progress.
+   */
   #recentChanges: PuzzleItem[] = []
 
   constructor(private readonly services: PuzzlesFeedServices) {
@@ -107,16 +113,16 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
   }
 
   /**
-   * The feed can only be requested after the user's parts have loaded. Until then, shows the status of that
-   * load.
+   * The feed can only be requested after the user's parts have loaded. Until then, shows whether the parts
+   * are loading or have failed to load.
    */
   #showPartsStatus({ isLoaded, status }: UserPartsDataState): void {
     if (!isLoaded && status !== 'initial') this.emit({ status })
   }
 
   #showFeed(feed: PuzzlesFeed): void {
-    // A background load must not replace a solved deck: the page requests the next one after the last card
-    // has flipped.
+    // A background load must not replace a solved deck: the page itself requests the next deck after the last
+    // card has flipped.
     if (this.state.status === 'success' && isSolved(this.state.feed)) return
     const { preferences } = this.services
     if (feed.isOnboardingCompleted) preferences.set(didSolveFirstPuzzlePreference, true)

@@ -48,8 +48,8 @@ export function PuzzlesFeedPage({ feed: bloc, userParts }: PuzzlesFeedPageProps)
 }
 
 /**
- * Returns a function that opens the scanner. It also selects quick play in the workshop, because puzzles only
- * use that pile.
+ * Returns a function that opens the scanner. The function also selects quick play in the workshop, because
+ * puzzles don't use bricks from sets or pockets.
  */
 function useOpenScan(userParts: UserPartsDataBloc): (isDemo?: boolean) => void {
   const navigator = useNavigator()
@@ -67,7 +67,7 @@ function Lessons({ bloc, isFirst }: { bloc: PuzzlesFeedBloc; isFirst: boolean })
   const open = useEffectEvent(() => {
     if (isFirst) void openLesson(bloc.lessons, 'card')
     // If the lesson about the card was never shown on this phone, the user has solved the first puzzle on
-    // another one and needs no lesson.
+    // another phone and needs no lesson.
     else if (!bloc.lessons.isDue('card')) void openLesson(bloc.lessons, 'solved')
   })
   useEffect(() => {

@@ -64,7 +64,7 @@ export function Reveal({ photo, puzzle, album, onDone }: RevealProps) {
     <div className={styles.page} data-step={step} data-testid="pzlReveal">
       <div className={styles.photo}>{photo}</div>
       <h1 className={styles.title}>{t('Your build')}</h1>
-      {/* Rendered in advance, so that its pictures load while the user looks at the figurine. */}
+      {/* The album is rendered in advance, so that its pictures load while the user looks at the figurine. */}
       {albumOfPuzzle && (
         <div className={styles.album} inert={step !== 'album'}>
           <AlbumGrid

@@ -23,7 +23,7 @@ import {
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** Sent before a puzzle is loaded, so that unsaved progress in it is sent first. */
+    /** Sent before a puzzle is loaded, so that its unsaved progress is sent to the server first. */
     PuzzleLoadRequested: { readonly puzzleId: string }
   }
 }
@@ -61,7 +61,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     super(events, async () => {
       events.send('PuzzleLoadRequested', { puzzleId })
       const puzzle = await loadPuzzle(api, puzzleId)
-      // The puzzle may have been solved on another phone. The deck then needs an update.
+      // If the puzzle was solved on another phone, the deck may still show it as unsolved.
       if (puzzle.item.progress === 'solved') events.send('SolvedPuzzleLoaded', { puzzle: puzzle.item })
       return puzzle
     })
@@ -70,8 +70,8 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
         if (puzzle.id === puzzleId && puzzle.progress === 'solved') this.updateData({ item: puzzle })
       }),
     )
-    // If the page is closed with unsaved progress, these listeners stay until it has been saved or the user has
-    // changed.
+    // If the page is closed with unsaved progress, these listeners stay until the progress has been saved or
+    // the user has changed.
     const unsubscribers = [
       events.on('ConnectionRestored', () => void this.#saveProgress()),
       events.on(
@@ -85,7 +85,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     this.onClose(
       events.on('PartsChanged', ({ pile }) => {
         if (!pile) return
-        // There is a new pile, so the bricks have to be found in another photo.
+        // After a new scan, the user has to find the bricks in another photo, so the puzzle is loaded again.
         this.emit({ data: null })
         void this.load()
       }),
@@ -160,8 +160,8 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   async #sendProgress(): Promise<boolean> {
     const { api, events } = this.services
     const { data } = this.state
-    // A solved puzzle was saved together with its photo. `data` is null while the puzzle reloads for another
-    // user or pile.
+    // A solved puzzle was already saved with its photo. While the puzzle reloads for another user or pile,
+    // `data` is null.
     if (this.#isSaved || !data || data.item.progress === 'solved') return false
     const { item, hints } = data
     // Set before the request, because the user may change something while it is pending.

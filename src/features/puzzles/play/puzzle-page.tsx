@@ -39,7 +39,8 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
           step === 'solved' ? (
             <SolvedStep game={game} puzzle={puzzle} />
           ) : (
-            // Both steps stay mounted, so that the user finds them unchanged after going back.
+            // The picking step and the solving step both stay mounted, so that the user finds them unchanged
+            // after going back.
             <>
               <PickingStep
                 game={game}
