@@ -316,7 +316,7 @@ test('a follow changes both counts immediately, and is reverted when saving it f
   await flushPromises()
   expect(ownCounts.state.data).toEqual({ followers: 9, followings: 7 })
 
-  // Blocking a user ends the follows between the two.
+  // When the user blocks mira, the server also ends the follow: 6 instead of 7.
   followings = 6
   server.events.send('UserHidden', { userId: 'mira' })
   await flushPromises()

@@ -78,7 +78,7 @@ export const pendingPhotos = {
     if (!photos) return
     for (const { url } of await photos.keys()) {
       const key = keyOf(url)
-      // The photo under `postedKey` is still saved if the app was closed right after posting.
+      // If the app was closed right after posting, the posted photo is still saved under `postedKey`.
       if (key === postedKey || key.startsWith(`${user} `)) await photos.delete(url)
     }
   },

@@ -81,10 +81,11 @@ it('saves a photo that could not be posted, and posts it once after a restart', 
   await Promise.all([reopened.photoSubmitted(), reopened.photoSubmitted()])
   expect(reopened.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 } })
   expect([server.received.length, pending.size, posted.size]).toEqual([1, 0, 1])
-  // The bytes must stay the same. From them, the server knows whether it has received the photo already.
+  // The same bytes must be sent again. By them, the server recognises a photo that it has already received.
   expect(server.received[0]).toBe(pendingPhoto)
 
-  // The browser discards the page while the user shares the photo in another app.
+  // If the browser has discarded the page, for example while the user was sharing the photo in another app,
+  // the reopened page shows the posted photo again.
   vi.stubGlobal('createImageBitmap', async () => ({ close() {} }))
   const shared = open()
   await shared.opened()
@@ -135,7 +136,8 @@ it('deletes the saved photo after posting, even if the user has signed in meanwh
   await photo.photoTakeRequested()
   server.isOffline = true
   await photo.photoSubmitted()
-  // When the network is back, a pending sign-in is completed first, which moves the photo to another user.
+  // When the network is back, a pending sign-in is completed first. The photo then belongs to bob instead of
+  // ann.
   server.isOffline = false
   pending.set('bob fox', pending.get('ann fox')!)
   pending.delete('ann fox')

@@ -15,7 +15,7 @@ interface PhotoPurpose<Saved> {
    * changes if a pending sign-in completes while the page is open.
    */
   readonly key: string
-  /** Page that the app offers to open at its next start if it is closed before the photo is posted. */
+  /** If the app is closed before the photo is posted, its next start offers to open this page. */
   readonly page: PageReference
   readonly savedSound: SoundEffect
   /** Uploads the photo and sends the events about it. Throws if the upload fails. */
@@ -78,8 +78,8 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     const pendingPhoto = await this.dependencies.pendingPhotos.read(this.purpose.key)
     if (!pendingPhoto) return this.cameraStartRequested()
     await this.photoPicked(pendingPhoto)
-    // The saved bytes must stay the same. From them, the server knows whether it has received the photo
-    // already.
+    // `photoPicked` has encoded the photo anew, so the saved bytes are restored. By them, the server
+    // recognises a photo that it has already received.
     if (this.state.photo) this.emit({ photo: pendingPhoto, postStatus: 'error' })
   }
 

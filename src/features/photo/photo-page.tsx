@@ -111,8 +111,8 @@ export function PhotoPage<Saved>({
               picture={still}
               className={styles.still}
               style={{ rotate: `${quarterTurns * -90}deg` }}
-              // Postpones updates of the app, whose reload would lose the photo. After a failed upload, the
-              // photo is saved on the device, so the app may update.
+              // Postpones updates of the app, because they reload the page and the photo would be lost. After
+              // a failed upload, the photo is saved on the device, so the app may update.
               data-unsaved={postStatus !== 'error' || undefined}
             />
           )}

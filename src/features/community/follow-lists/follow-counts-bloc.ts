@@ -39,7 +39,7 @@ export class FollowCountsBloc extends LoadedBloc<FollowCounts> {
             this.#applyTap(id, isFollowing ? 1 : -1, isOwn(), userId)
       }),
     )
-    // After the server has saved the tap, loads the exact counts.
+    // Loads the exact counts once the server has saved a follow or unfollow.
     this.onClose(
       events.on('FollowChanged', (changed) => (isOwn() || changed.userId === userId) && void this.load()),
     )

@@ -10,7 +10,7 @@ interface LikeablePhotoProps {
   post: UserCraft
   likes: Likes
   source: LikeSource
-  /** A smaller version that the browser has loaded already, shown until the photo has loaded. */
+  /** URL of a smaller version that the browser has loaded already, shown until the photo has loaded. */
   preview?: string
   onTap: () => void
   /** Shown next to the like button. */

@@ -7,7 +7,7 @@ declare module '../../../core/navigation/route' {
   interface PageArguments {
     '/photoDetailedScreen': {
       id: string
-      /** The post as the previous page knows it, shown until it has been reloaded. */
+      /** The post's data from the previous page, shown until the post has been reloaded. */
       post?: UserCraft
     }
   }
