@@ -6,7 +6,7 @@ export interface ProfileArguments {
   source: AnalyticsSource
   userId?: string
   username?: string
-  /** The user as the previous page knows them, shown until the profile has loaded. */
+  /** The user's data from the previous page, shown until the profile has loaded. */
   user?: UserProfile
 }
 

@@ -80,7 +80,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   })
   readonly #latestName = this.createLatestGuard()
   #typedName = ''
-  /** Lets `usernameTyped` save the name immediately, without waiting for more keystrokes. */
+  /** Ends the wait of `usernameTyped` for more keystrokes, so that the name is saved immediately. */
   #skipDebounce = () => {}
   readonly #enqueue = createSerialQueue()
 

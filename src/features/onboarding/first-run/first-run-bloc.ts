@@ -99,8 +99,8 @@ export class FirstRunBloc extends StateHolder<FirstRunState> {
 
   #goTo(step: FirstRunStep): void {
     this.services.preferences.set(stepPreference, step)
-    // `isFirstGameEnabled` is read again, because the experiment that sets it may have loaded only during the
-    // first step.
+    // `isFirstGameEnabled` comes from the server. It is read again here, because it may have arrived only
+    // during the first step.
     this.emit(step === 2 ? { step, asksForMode: this.services.remoteConfig.isFirstGameEnabled } : { step })
     this.#logStep()
   }

@@ -64,7 +64,7 @@ export function ProfilePage({ page, profile, settings }: ProfilePageProps) {
 interface ProfileBarProps {
   page: ProfilePageBloc
   settings: SettingsBloc
-  /** The username in the header. Once it is scrolled under the bar, the bar shows the username itself. */
+  /** The username in the header. While it is scrolled under the bar, the bar shows the user's name. */
   nameRef: RefObject<HTMLElement | null>
 }
 
