@@ -25,7 +25,7 @@ interface ScansSummaryState {
   readonly scanCount: number
   readonly ownPartCount: number
   readonly ownVerifiedPartCount: number
-  /** Suggested number for the next pocket. */
+  /** Number that the app suggests for the user's next pocket. */
   readonly nextScanNumber: number
 }
 
@@ -58,7 +58,8 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     super(services.events, initialState)
     const { events } = services
     this.onClose(events.on('PartsChanged', () => void this.load()))
-    // Updates the pocket immediately. The server's data follow with `PartsChanged`.
+    // Immediately shows how many parts the user has reviewed. The server's numbers follow with
+    // `PartsChanged`.
     this.onClose(
       events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
         const { ownScans } = this.state

@@ -7,7 +7,7 @@ import { openCodeReader } from '../transfer/code-reader'
 import { openTransferSheet } from '../transfer/transfer-sheet'
 import type { PocketsBloc, PocketsServices } from './pockets-bloc'
 
-/** Lets the user scan another user's QR code, and accept the pockets behind it. */
+/** Lets the user scan another user's QR code, and accept the pockets that it offers. */
 export async function receivePockets(services: PocketsServices): Promise<void> {
   const code = await openCodeReader(services)
   if (code) await openImportDialog(services, code)

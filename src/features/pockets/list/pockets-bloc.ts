@@ -89,7 +89,7 @@ export class PocketsBloc extends StateHolder<PocketsState> {
       return await request()
     } finally {
       this.emit({ isBusy: false })
-      // Reloads the user's parts, because offered pockets don't count for building ideas. This is also done
+      // Reloads the user's parts, because ideas can't use pockets in a pending transfer. This is also done
       // after an error: the server may have made the change although its response was lost.
       this.services.events.send('PartsChanged', {})
     }

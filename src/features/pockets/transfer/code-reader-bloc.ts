@@ -14,7 +14,9 @@ interface CodeReaderState {
 const frameSizePx = 640
 const decodeIntervalMs = 100
 
-/** Reads QR codes with the camera. Calls `onCode` once, with what follows the last "/" of the first link. */
+/**
+ * Reads a link from a QR code with the camera. Calls `onCode` once, with the last path segment of the link.
+ */
 export class CodeReaderBloc extends StateHolder<CodeReaderState> {
   readonly #latestStart = this.createLatestGuard()
 
@@ -69,7 +71,9 @@ async function findCode(camera: Camera, isActive: () => boolean): Promise<string
   return undefined
 }
 
-/** Returns what follows the last "/" of a link. The decoder throws if the frame contains no code. */
+/**
+ * Returns the last path segment of the link in the code. `decode` throws if the camera frame shows no code.
+ */
 function tryReadCode(decode: () => string): string | undefined {
   try {
     return decode().split('/').at(-1)

@@ -6,8 +6,8 @@ import { CodeReaderBloc } from './code-reader-bloc'
 import styles from './code-reader.module.css'
 
 /**
- * Reads a QR code with the camera. Returns what follows the last "/" of its link, or undefined if the user
- * closes the sheet.
+ * Reads a link from a QR code with the camera. Returns the last path segment of the link, or undefined if the
+ * user closes the sheet.
  */
 export async function openCodeReader(services: PickServices<'status'>): Promise<string | undefined> {
   let closeWithCode: (code: string) => void
