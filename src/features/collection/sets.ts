@@ -25,7 +25,7 @@ async function fetchThemeSets(api: Api, themeName: string, cursor: string): Prom
 
 type SetResponse = Parameters<typeof toIdeaItem>[0] & { readonly user_inventory_count: number | null }
 
-/** Counts all parts of a set as the user's if they own the set, otherwise none. */
+/** `userPartCount` is the number of all parts if the user owns the set, otherwise 0. */
 const toSet = (set: SetResponse) =>
   toIdeaItem(set, { kind: 'legoSet', userPartCount: set.user_inventory_count ? (set.part_count ?? 0) : 0 })
 

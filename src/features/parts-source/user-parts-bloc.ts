@@ -40,7 +40,7 @@ export interface UserPartsDataState {
   readonly data: UserPartsInfo
   /** The source whose parts the ideas are matched against; null if the user has no parts. */
   readonly selectedSource: ScanMode | null
-  /** The source shown in the workshop. */
+  /** The source shown on the workshop tab. */
   readonly workshopMode: ScanMode
   /** Whether the user has seen the introduction to pockets, or has pockets already. */
   readonly multiscanTutorialShown: boolean

@@ -97,7 +97,7 @@ export async function addPilePartBox(
   { partId, scanId, boundingBox: { left, right, top, bottom } }: PilePart,
 ): Promise<PilePart> {
   const variables = { scan_id: scanId, bbox: { left, right, top, bottom }, bbox_id: partId, width }
-  // The server may be recognising other photos first, so the timeout is as long as for a photo.
+  // The server may be busy recognising photos, so the timeout is as long as for uploading a photo.
   const { add_scan_part: response } = await api.request(PomAddPart, variables, {
     isIdempotent: true,
     timeoutMs: 120_000,

@@ -50,8 +50,8 @@ export class ScannerActions {
   }
 
   /**
-   * Saves the scan, then opens the new pocket or, for quick play, a tab. `tab`: ideas or puzzles by default,
-   * depending on what can be built.
+   * Saves the scan, then opens the review of the new pocket or, for quick play, a tab. `tab`: by default the
+   * ideas, or the puzzles if only they can be built.
    */
   async acceptScan(tab?: Tab): Promise<void> {
     const isSaved = await this.scanner.scanFinishRequested()

@@ -5,8 +5,8 @@ import type { ScansSummaryBloc } from '../../pockets'
 import { type PartServices, PartsPageBloc } from './parts-page-bloc'
 
 /**
- * State of a page with bricks from several pockets, such as all bricks of one part. Updates when a pocket is
- * deleted or renumbered elsewhere.
+ * State of a page with bricks from several pockets, such as all bricks of one part. Updates when one of the
+ * pockets is deleted or gets another number.
  */
 export class PocketPartsBloc extends PartsPageBloc {
   constructor(

@@ -13,7 +13,10 @@ export type Corner = readonly [horizontal: 'left' | 'right', vertical: 'top' | '
 
 /** Width and height of a new box, in pixels of the photo. */
 const newBoxSidePx = 200
-/** Minimum share of the photo's width, so that a new box is large enough to be touched. */
+/**
+ * Minimum width of a new box as a share of the photo's width. Otherwise the box would be too small to touch
+ * in a large photo.
+ */
 const minNewBoxShare = 0.12
 
 /** Edits the boxes around the bricks in a photo, one at a time. A box is saved when the user confirms it. */
@@ -23,8 +26,8 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
   }
 
   /**
-   * A tap outside the edited box confirms it. If no box is being edited, a tap selects the smallest one below
-   * the finger. `x` and `y` are fractions of the photo.
+   * While a box is being edited, a tap outside confirms the changes. Otherwise, a tap selects the smallest
+   * box below the finger. `x` and `y` are fractions of the photo.
    */
   async photoTapped(x: number, y: number, photoSize: PhotoSize): Promise<void> {
     const { editedPart } = this.state

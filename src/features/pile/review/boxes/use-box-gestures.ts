@@ -10,7 +10,7 @@ export interface PhotoPoint {
 interface BoxGestures {
   onTap: (point: PhotoPoint) => void
   onLongPress: (point: PhotoPoint) => void
-  /** Called while a finger drags anywhere on the photo, which moves the edited box. */
+  /** Called while a finger drags anywhere on the photo. This moves the edited box. */
   onMove: (dx: number, dy: number) => void
   onCorner: (corner: Corner, dx: number, dy: number) => void
   onEnd: () => void
