@@ -13,7 +13,7 @@ interface IdeaFeedCardProps {
   onTap: (idea: IdeaItem) => void
 }
 
-/** Card in a grid of ideas, as wide as its cell. Also shows how many of the idea's parts the user has. */
+/** Card for an idea in a grid, with a picture and with bars that show how many of its parts the user has. */
 export function IdeaFeedCard({ idea, saved, onTap }: IdeaFeedCardProps) {
   const t = useText()
   const { name, imageUrl, author, partCount, userPartCount, isFeatured } = idea

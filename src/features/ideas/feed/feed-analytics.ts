@@ -72,7 +72,7 @@ export class FeedAnalytics {
     this.#log(`${answer}_match_tapped`, {})
   }
 
-  /** Logs the tap. Returns the source that the events of the idea page contain. */
+  /** Logs the tap. Returns the `source` that the idea page adds to its own events. */
   ideaTapped(idea: IdeaItem): AnalyticsSource {
     const source = this.#ideaSource
     const group_name = this.#groupName(this.feed.state.groupId)

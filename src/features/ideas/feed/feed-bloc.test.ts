@@ -215,7 +215,7 @@ it('updates the feed when the user saves ideas, blocks users or changes parts el
   events.send('IdeaFavoriteChanged', { ideaId: 'x' })
   await waitOneSecond()
   expect(shownIds()).toBe('x')
-  // Blocking a user also removes the ideas that they submitted.
+  // Ideas submitted by a blocked user disappear from the saved ones.
   server.ideas = async () => ['y']
   events.send('UserHidden', { userId: 'mira' })
   await waitOneSecond()
@@ -230,7 +230,7 @@ it('updates the feed when the user saves ideas, blocks users or changes parts el
   events.send('PartsChanged', {})
   await waitOneSecond()
   expect(shownIds()).toBe('x')
-  // Corrections in the scan do change them.
+  // When the user corrects the scan, the ideas change.
   server.parts = async () => ({ current_scan: { brick_count: 9, last_change: 2 } })
   events.send('PartsChanged', {})
   await waitOneSecond()

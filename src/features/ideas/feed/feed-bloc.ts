@@ -56,7 +56,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
         this.ideas.changeItems((ideas) =>
           ideas.map((idea) => (idea.author?.id === userId ? { ...idea, author: null } : idea)),
         )
-        // Ideas that the blocked user has submitted disappear, even if this user had saved them.
+        // Saved ideas disappear if the blocked user has submitted them.
         this.#userGroupChanged('saved')
       }),
       observeParts(services, {
@@ -149,8 +149,8 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   }
 
   /**
-   * Called when an idea was added to the saved or recent ones, or removed. If that group is open, an added
-   * idea appears immediately, but a removed one stays until the user leaves the group. `ideaId`: undefined if
+   * Called when the saved or the recent ideas have changed. If the group `groupId` is open, an added idea
+   * appears immediately, while a removed one stays until the user leaves the group. `ideaId`: undefined if
    * several ideas may have changed.
    */
   #userGroupChanged(groupId: 'saved' | 'recent', ideaId?: string): void {

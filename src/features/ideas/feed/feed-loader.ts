@@ -30,8 +30,8 @@ export class FeedLoader {
     // Unfinished builds come first, because the user can continue them offline.
     const instructions = await ideaProgress.unfinishedInstructions()
     const loadedIdeas = new Map(page.items.map((idea) => [idea.id, idea]))
-    // Unknown for ideas that aren't on the cached page: the user's parts may have changed, and the author may
-    // have been blocked.
+    // The values from the cached instructions may be outdated: the user's parts may have changed, and the
+    // author may have been blocked.
     const unknownFields = { userPartCount: null, author: null }
     const unfinishedIdeas = instructions.map(
       ({ idea }) => loadedIdeas.get(idea.id) ?? { ...idea, ...unknownFields },

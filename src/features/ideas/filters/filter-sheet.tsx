@@ -34,7 +34,7 @@ interface FilterBarButtonProps {
   range: string
   height: number
   isChosen: boolean
-  /** Highlights the bar because the chosen option includes this one. */
+  /** Colours the bar like the chosen one, because the chosen option includes this bar's ideas. */
   isIncluded?: boolean
   /** Distance from the left edge in pixels. */
   offset?: number

@@ -45,14 +45,14 @@ export function loadIdeasFilters(source: ScanMode | null, preferences: Preferenc
   if (source === 'single') return { matchFilter: 'essentialParts', size: null }
   const { matchThresholdKey: threshold, buildableSizeKey: size = null } =
     preferences.get(ideasFiltersPreference)
-  // Without parts, a match filter would hide all ideas, and the button to change it is missing.
+  // Users without parts get no match filter. It would hide all ideas, and they have no button to change it.
   if (!source || threshold === 0) return { matchFilter: 'everything', size }
   return { matchFilter: threshold === 0.8 ? 'essentialParts' : 'allParts', size }
 }
 
 /**
- * Saves the filters for the next start. Users without parts can choose only the size, so their saved match
- * filter stays.
+ * Saves the filters for the next start. Users without parts can choose only the size, so the match filter
+ * that was saved before isn't overwritten.
  */
 export function saveIdeasFilters(
   source: ScanMode | null,

@@ -275,14 +275,14 @@ it('shows the same saved state when the idea is open on two tabs', async () => {
 it('distinguishes a deleted idea from a failed request', async () => {
   const { page } = await openPage({ GetPocketIdea: gone, GetPocketInstructionPage: gone })
   expect(page.state.status).toBe('gone')
-  // The idea was deleted while the page was open.
+  // The idea is deleted while two pages show it. A tap on "Save" reveals this.
   const opened = await openPage({ TogglePomFavorite: gone })
   const other = opened.open()
   await other.load()
   opened.responses.GetPocketIdea = gone
   await opened.page.saveTapped()
   expect(opened.page.state).toMatchObject({ status: 'gone', idea: null })
-  // The idea also disappears from the other tab.
+  // The second page, which shows the same idea, is updated too.
   await vi.advanceTimersByTimeAsync(0)
   expect(other.state.status).toBe('gone')
 
@@ -314,7 +314,7 @@ it('shows a cached idea until the server is back, and saves no number of sets de
   }
   expect(shown()).toEqual(['success', 'Old', 0])
   expect(await addSet()).toBe(undefined)
-  // The server was back only for a moment, so the idea comes from the cache again.
+  // The connection returns only for a moment. The reload therefore gets the cached idea again.
   reconnect()
   await vi.advanceTimersByTimeAsync(0)
   expect(await addSet()).toBe(undefined)

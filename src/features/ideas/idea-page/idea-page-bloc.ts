@@ -86,8 +86,8 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
    */
   #savedSetCount = 0
   /**
-   * Request for the photos, because the event `idea_shown` contains their number. null once the current load
-   * has been logged.
+   * Request for the photos. The event `idea_shown` waits for it, because it contains their number. null if no
+   * event has to be logged.
    */
   #photosToReport: Promise<unknown> | null = null
   readonly #enqueue = createSerialQueue()
@@ -117,7 +117,8 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         id,
         cursor,
         previewPhotoCount,
-        // Once the page has loaded, cached photos could be older than the visible ones.
+        // Accepts cached photos only until the page has loaded. Later they could be older than the visible
+        // ones.
         this.state.status === 'success' ? null : onStalePhotos,
       ),
     )
@@ -134,7 +135,8 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         this.#revalidate()
       }),
       events.on('IdeaHidden', (hidden) => hidden.id === id && this.#revalidate()),
-      // Another page of the same set may have saved a new number, even after the user has left that page.
+      // The user has changed the number of sets on another page of this set. That page may be closed by now,
+      // because saving takes a moment.
       events.on('SetCountSaved', ({ ideaId, count }) => {
         if (ideaId !== id) return
         this.#savedSetCount = count

@@ -11,7 +11,10 @@ declare module '../../../core/navigation/route' {
       source: AnalyticsSource
       /** The fields that the previous page already has, shown until the others have loaded. */
       idea?: IdeaItem
-      /** Whether the page was opened from a list of sets, to see or change how many copies the user owns. */
+      /**
+       * Whether the page was opened from a list of sets, where users see and change how many copies of a set
+       * they own.
+       */
       fromCollectionSets?: boolean
     }
   }

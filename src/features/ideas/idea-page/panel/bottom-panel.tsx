@@ -12,11 +12,11 @@ interface BottomPanelProps {
   page: IdeaPageBloc
   follows: Follows
   idea: IdeaSummary
-  /** Omitted if the page was opened from a list of sets, to change how many copies the user owns. */
+  /** Omitted if the page was opened to change how many copies of a set the user owns. */
   onStart?: () => void
 }
 
-/** Sticky panel at the bottom, with the idea's origin and the start button. */
+/** Sticky panel at the bottom, with the idea's designer or set, and the start button. */
 export function BottomPanel({ page, follows, idea, onStart }: BottomPanelProps) {
   const t = useText()
   const { partCount, userPartCount } = idea
