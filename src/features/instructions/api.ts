@@ -15,8 +15,8 @@ interface Instructions {
 }
 
 /**
- * Everything that is needed to build an idea offline, except the user's parts, which may have changed by
- * then.
+ * Everything that is needed to build an idea offline. The user's parts are left out, because they may change
+ * after the instructions were cached.
  */
 export interface OfflineInstructions {
   readonly idea: IdeaSummary

@@ -137,7 +137,7 @@ it('shows where a part is in the photo, and returns to the page', async () => {
   instructions.instructionPartSelected('3001')
   expect(instructions.state).toMatchObject({ viewMode: 'instructionList', selectedPartNumber: '' })
 
-  // The next page needs no parts from the photo, so the photo would only hide it.
+  // The user has none of the next page's parts. The photo has nothing to show, so the page itself appears.
   instructions.instructionsViewModeSet('singleScanMap')
   instructions.instructionPageSelected(1)
   expect(instructions.state.viewMode).toBe('instructionList')
@@ -201,8 +201,8 @@ it('continues offline, and opens the last viewed page after a restart', async ()
   first.server.isOffline = true
   instructions.instructionPageSelected(2)
 
-  // The app was closed without a chance to send anything. The server is unreachable after the first restart,
-  // and back after the second one.
+  // The app is closed before it has sent the page. `second` is the app restarted offline, `third` restarted
+  // online.
   const second = open({ idea: undefined }, first.store)
   second.server.isOffline = true
   const reopened = second.start()
@@ -235,7 +235,8 @@ it('caches the pictures of all pages, but preloads none on a slow network', asyn
   await waitUntilLoaded(reopened)
   expect(loadPicture).not.toHaveBeenCalled()
 
-  // The network is fast again.
+  // On a fast network, pictures are cached again. After a network error, caching continues when the page is
+  // turned.
   network.effectiveType = '4g'
   loadPicture.mockRejectedValueOnce(new TypeError('Failed to fetch'))
   reopened.instructionPageSelected(2)

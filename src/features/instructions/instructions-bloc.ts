@@ -147,7 +147,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       currentPageIndex: page,
       isFinished: this.state.isFinished || isAtEnd(nextState),
       selectedPartNumber: isMap && firstPart ? firstPart.partNumber : '',
-      // Without parts to look for, the photo would only hide the page.
+      // If the user has none of the page's parts, the photo has nothing to show, so the page itself appears.
       ...(isMap && !firstPart && { viewMode: 'instructionList' }),
     })
     void this.services.ideaProgress.pageTurned(this.#ideaId, page)
@@ -213,7 +213,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     this.services.events.send('InstructionPageChanged', { ideaId: this.#ideaId, page: currentPageIndex })
   }
 
-  /** Called when the parts belong to a previous pile or user. */
+  /** Called after a new scan or a change of user, when `userParts` and `scanPhoto` are outdated. */
   #resetParts(): void {
     this.emit({ userParts: null, scanPhoto: null })
     if (this.state.viewMode === 'singleScanMap') this.instructionsViewModeSet('instructionList')

@@ -103,8 +103,8 @@ export function InstructionsPage({ instructions, ownPhoto, userParts, pocketPick
 }
 
 /**
- * The parts strip is on all pages or on none, so that the arrow buttons stay in place when the page is
- * turned.
+ * Whether the parts strip is shown. All pages have it or none, so that the arrow buttons stay in place when
+ * the page is turned.
  */
 function hasPartsStrip(state: InstructionsState): boolean {
   return state.pages.some(({ parts }) => parts.length > 0) || isPickedManually(state)

@@ -53,8 +53,8 @@ export function partsOfIdea({
   if (!idea) return noParts
   if (!userParts) return { found: idea.parts, missing: [] }
   const pages = partsSource === 'multiscan' ? (progress?.pages ?? []) : []
-  // The server doesn't know for which idea a piece was taken, and leaves out some taken pieces. The saved
-  // progress contains them all.
+  // Starts with the progress saved on the phone, which contains all pieces taken for this idea. `userParts`
+  // lacks some of them, and doesn't tell for which idea a piece was taken.
   const takenPieces = pages.flatMap(({ parts }) =>
     Object.entries(parts).flatMap(([partNum, { picked }]) => picked.map((partId) => ({ partId, partNum }))),
   )

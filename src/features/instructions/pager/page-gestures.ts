@@ -44,7 +44,7 @@ export class PageGestures {
   readonly #abortController = new AbortController()
   #page: number
   #transform = identity
-  /** Horizontal displacement of the pages in pixels. */
+  /** How far the pages are shifted from their resting position, in pixels. */
   #offset = 0
   #gestureStart = {
     transform: identity,
@@ -72,7 +72,8 @@ export class PageGestures {
     frame.addEventListener('pointerup', this.#onPointerUp, { signal })
     frame.addEventListener('pointercancel', this.#onPointerUp, { signal })
     frame.addEventListener('wheel', this.#onWheel, { signal, passive: false })
-    // Otherwise the browser treats a quick swipe as scrolling with momentum, and the next tap only stops it.
+    // Prevents native scrolling. After a quick swipe, its momentum would make the browser ignore the next
+    // tap.
     frame.addEventListener('touchmove', (event) => event.preventDefault(), { signal, passive: false })
   }
 
@@ -181,7 +182,7 @@ export class PageGestures {
     const isMoving = first && last && last.time > first.time && time - last.time < 50
     const speed = isMoving ? (last.x - first.x) / (last.time - first.time) : 0
     const isFast = Math.abs(speed) > minSwipeSpeed
-    // The touch may have stopped an animation halfway, so the distance is measured from there.
+    // The pages may already be shifted when the touch begins, because it can stop an animation.
     const movement = this.#offset - this.#gestureStart.offset
     const isFar = Math.abs(movement) > this.#options.frame.clientWidth * minSwipeShare
     // A quick movement back at the end cancels the swipe.

@@ -12,7 +12,7 @@ interface InstructionsTopBarProps {
   children?: ReactNode
 }
 
-/** Top bar with a back button and the page number, which opens an overview of all pages. */
+/** Top bar with a back button and the page number. A tap on the number opens an overview of all pages. */
 export function InstructionsTopBar({ instructions, onClose, children }: InstructionsTopBarProps) {
   const t = useText()
   const isGrid = useStateOf(instructions, ({ viewMode }) => viewMode === 'instructionGrid')

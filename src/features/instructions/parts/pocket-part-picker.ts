@@ -4,8 +4,8 @@ import { type OnTaken, openMissingPartSheet, openPartSheet, type PartPickerServi
 import type { InstructionsBloc } from '../instructions-bloc'
 
 /**
- * Lets the user take pieces out of their pockets for the current page. Has no state, but routes can pass only
- * state holders to their pages.
+ * Lets the user take pieces out of their pockets for the current page. Extends `StateHolder` only because
+ * routes can pass nothing else to their pages.
  */
 export class PocketPartPicker extends StateHolder<object> {
   constructor(
@@ -35,8 +35,8 @@ export class PocketPartPicker extends StateHolder<object> {
   }
 
   /**
-   * The returned callback always changes the page that is open now. To undo a change that couldn't be saved,
-   * it is called again, and the user may have turned the page by then.
+   * The returned callback always changes the page that was open when it was created. If a change can't be
+   * saved, the callback is called again to undo it, and the user may have turned the page by then.
    */
   #createOnTaken({ partNumber }: CatalogPart): OnTaken {
     const { currentPageIndex } = this.instructions.state

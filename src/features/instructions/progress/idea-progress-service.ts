@@ -31,7 +31,7 @@ type Services = PickServices<'api' | 'events' | 'preferences'> & {
 /** Error codes after which a retry would fail too. */
 const permanentErrorCodes: ReadonlySet<string | undefined> = new Set(['NOT_FOUND', 'BAD_USER_INPUT'])
 
-/** Short, because opening the instructions waits until pending pages have been sent. */
+/** Timeout for sending the last viewed pages. Short, because the instructions open only afterwards. */
 const timeoutMs = 5_000
 
 interface TurnedPage extends Omit<LastViewedPage, 'isSent'> {

@@ -10,7 +10,7 @@ export interface PartLocation {
 
 /** A piece that the user has taken in place of a missing part. */
 interface ReplacedPart {
-  /** Id of the piece in its pile. */
+  /** Id of this single piece. All pieces of the same shape share the `partNum`. */
   readonly id: string
   readonly partNum: string
 }
