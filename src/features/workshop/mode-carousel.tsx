@@ -39,7 +39,7 @@ export function ModeCarousel({ activeMode, onSwipe, pages, strips }: ModeCarouse
   useEffect(() => followActiveMode(activeIndex), [activeIndex])
 
   const handleScroll = () => {
-    // Browsers send scroll events late: another tab may be visible by now.
+    // Browsers send scroll events late, when the carousel may already be hidden.
     if (!scroller.current) return
     const position = scrollPosition()
     stripsElement.current!.style.setProperty('--position', String(position))

@@ -15,8 +15,8 @@ interface TipProps extends WorkshopPageProps {
 }
 
 /**
- * Hint above the parts of a mode. Suggests the mode to try next, or shows what share of the bricks in the
- * pockets the user has reviewed.
+ * Hint above the parts of a mode. Suggests the mode to try next. For pockets, it shows the percentage of
+ * bricks that the user has reviewed.
  */
 export function WorkshopSourceHint({ userParts, mode }: TipProps) {
   const t = useText()
@@ -101,7 +101,7 @@ function IdeasTip({ workshop, userParts, mode }: TipProps) {
       )}
     </TipCard>
   )
-  // Reserves the space until the text is known.
+  // Invisible until its text is known, so that the page doesn't move when the tip appears.
   if (mode === 'single' && hasFullMatch === null) return <div className={styles.invisible}>{tip}</div>
   return (
     <Appear delayMs={150} className={mode === 'single' ? undefined : styles.extra}>
