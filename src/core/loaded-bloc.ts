@@ -9,8 +9,8 @@ interface LoadedState<Data> {
 }
 
 /**
- * Data that a screen loads from the server; the component `Loaded` renders it. Reloads for another language
- * or user, and retries a failed load when the server is reachable again. For paginated lists, use
+ * Data that a screen loads from the server; the component `Loaded` renders it. Reloads when the language or
+ * the user changes, and retries a failed load when the server is reachable again. For paginated lists, use
  * `PagedListBloc`.
  */
 export class LoadedBloc<Data> extends LoadingHolder<LoadedState<Data>> {

@@ -3,12 +3,12 @@ import type { AppEventBus } from './events'
 import { StateHolder } from './state-holder'
 
 interface LoaderOptions<Data> {
-  /** Pass `onStale` to the request if a cached response will do until the server's arrives. */
+  /** Pass `onStale` on to `api.request` if a cached response may be shown until the server responds. */
   readonly request: (onStale: OnStale) => Promise<Data>
   readonly onSuccess: (data: Data) => void
-  /** Called with the new status. Keep the data that is already visible. */
+  /** Called with the new status. Data that is already visible should stay, unless the status is `gone`. */
   readonly onStatus: (status: 'loading' | 'error' | 'gone') => void
-  /** Pass the same guard to several loaders if each of them replaces the others' result. */
+  /** Loaders that fill the same data share one guard, so that only the newest request counts. */
   readonly latestGuard?: () => () => boolean
 }
 
@@ -41,7 +41,9 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
     latestGuard = this.createLatestGuard(),
   }: LoaderOptions<Data>): Load {
     let hasFailed = false
-    /** Whether the loading or error status is still visible. A background load has to replace it then. */
+    /**
+     * Whether the loading or error status is still visible. If so, even a background load has to replace it.
+     */
     let isStatusShown = () => false
     const onStale: OnStale = (reconnected) => void reconnected.then(() => this.isClosed || void load())
     const loadOnce: Load = async ({ isUserInitiated = true } = {}) => {
@@ -68,7 +70,7 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
       }
     }
     let latestLoad = Promise.resolve()
-    // Resolves once the newest load has finished, even if this one was outdated by then.
+    // If another load starts before this one has finished, the returned promise waits for both.
     const load: Load = (options) => {
       const thisLoad: Promise<void> = loadOnce(options).then(() =>
         thisLoad === latestLoad ? undefined : latestLoad.catch(() => {}),

@@ -46,7 +46,7 @@ it('applies changes from another device, unless the user has tapped since the re
   expect(likes.state.values).toEqual(liked)
 
   const onResponse = syncTogglesFromResponse([likes])
-  // Tapped twice after the request was sent, so the response is outdated for this post.
+  // The user taps this post twice after the request was sent, so its value in the response is outdated.
   await likes.toggleValue('tapped', true)
   await likes.toggleValue('tapped', false)
   const pending = likes.toggleValue('unliked', false)

@@ -14,7 +14,10 @@ interface OptimisticTogglesState {
 /** `gone`: the tapped object no longer exists. */
 export type ToggleOutcome = 'saved' | 'error' | 'gone'
 
-/** Converts the toggle's value in a response into the changed fields of the object. */
+/**
+ * Returns the changed fields of the object for cached responses, such as a post's `is_liked` and
+ * `like_count`. `isOn`: the new value, as the server has returned it.
+ */
 type CachePatchOf = (isOn: boolean | null | undefined) => EntityPatch
 
 /** Toggles the value on the server and returns the new one. */
@@ -46,7 +49,10 @@ export function toggleMutation<Data, Variables>(
  * instance, so a tap shows everywhere immediately, and is reverted everywhere if it can't be saved.
  */
 export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
-  /** Resolves with the server's value after all pending taps on an object, by object id. */
+  /**
+   * Pending taps, by object id. Each promise resolves with the server's value once all taps on the object are
+   * processed.
+   */
   readonly #pending = new Map<string, Promise<boolean>>()
   /** Number of finished taps. Lets `trackRequest` detect taps that finish while a request is pending. */
   #tapCount = 0
@@ -71,7 +77,8 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
 
   /**
    * Toggles the value. Taps on the same object are sent in order. `isOn`: the value that the user saw.
-   * `relatedFieldsOf`: returns other fields of the object that change too, for cached responses.
+   * `relatedFieldsOf`: for cached responses, returns other fields that change too, such as the number of
+   * likes.
    */
   async toggleValue(
     id: string,
@@ -108,8 +115,8 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
   }
 
   /**
-   * Takes over values that have changed on another device. Call this when sending a request, and the returned
-   * function for each value in the response: it ignores values that the user has changed since.
+   * Call this before a request, and the returned function for each value in the response. It applies changes
+   * from other devices, except to objects that the user has tapped since the request was sent.
    */
   trackRequest(): (id: string, isOn: boolean) => void {
     const tapCount = this.#tapCount
@@ -141,8 +148,8 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
 }
 
 /**
- * Updates the toggles from any response. Call this before each request, and the returned function with the
- * response.
+ * Updates all toggles, such as likes, from the response to any request. Call this before the request, and the
+ * returned function with the response.
  */
 export function syncTogglesFromResponse(toggles: readonly OptimisticToggles[]): (data: unknown) => void {
   const trackers = toggles.map((toggle) => [toggle.field, toggle.trackRequest()] as const)

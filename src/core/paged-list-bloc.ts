@@ -28,7 +28,10 @@ interface PagedListSource<Item> {
   /** Detects duplicates: if the list shifts between two requests, the server sends an item twice. */
   readonly idOf: (item: Item) => string
   readonly firstKey?: string
-  /** If given, the list reloads for another language or user, and retries when the server is back. */
+  /**
+   * If given, the list reloads when the language or the user changes, and retries a failed request when the
+   * server is reachable again.
+   */
   readonly events?: AppEventBus
 }
 
@@ -112,8 +115,8 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   }
 
   /**
-   * Empties the list and loads another, for a new search or filter. `debounceMs`: how long to wait for the
-   * next call, which then replaces this one.
+   * Empties the list and loads it again, for a new search or filter. `debounceMs`: delay before the request
+   * is sent. Another call during this delay replaces the request.
    */
   async restart(debounceMs = 0): Promise<void> {
     this.emit({ items: [], totalCount: 0, hasNextPage: true })

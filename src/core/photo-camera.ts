@@ -44,7 +44,7 @@ export abstract class PhotoCameraBloc<Extra extends object> extends StateHolder<
     })
   }
 
-  /** Called before the next photo: reset the state of the last one. */
+  /** Called before each new photo. Resets what the subclass stores about the previous one. */
   protected abstract resetPhotoState(): void
   /** Called when the camera is ready but can't take the photo. */
   protected abstract captureFailed(error: unknown): void

@@ -4,7 +4,8 @@
  *     readonly #enqueue = createSerialQueue()
  *     await this.#enqueue(() => save(count))
  *
- * Once `flushed` resolves, the task no longer waits for the others, because the app may be about to close.
+ * Once `flushed` resolves, the task starts without waiting for earlier ones, because the app may be about to
+ * close.
  */
 export function createSerialQueue(): <Result>(
   task: () => Promise<Result>,

@@ -1,7 +1,10 @@
 import { numberPreference, type Preferences } from '../storage/preferences'
 import type { AnalyticsService } from './analytics'
 
-/** How often the user did something on this device, by the name of the user property in analytics. */
+/**
+ * Numbers that are stored on this device, mostly how often the user did something. Analytics receives each as
+ * the user property of the same name.
+ */
 export const userCounters = {
   scanner_captures_count: numberPreference('scannerCapturesCountKey'),
   user_likes_count: numberPreference('userLikeCountKey'),

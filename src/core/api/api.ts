@@ -12,8 +12,8 @@ export interface RequestOptions<Data = unknown> {
   /** Whether the mutation is idempotent, so that it can be sent again after a network error. */
   isIdempotent?: boolean
   /**
-   * Turns on caching. Called when a cached response is returned. With null, the response is cached too, but
-   * the request always waits for a new one.
+   * Turns on caching. With a function, the request may return a cached response, and then calls the function.
+   * With null, the request only stores its own response.
    */
   onStale?: OnStale | null
   /** Whether the cached response stays valid when the user's bricks change. */

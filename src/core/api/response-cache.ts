@@ -150,8 +150,8 @@ export class ResponseCache {
     const { things } = this.#recentChangesOf(uid)
     const newerChanges = new Map(Object.entries(things).filter(([, { at }]) => at >= askedAt))
     if (!newerChanges.size) return data
-    // `JSON.parse` starts with the inner objects, so the items of a list already have their changes when the
-    // list is filtered.
+    // `JSON.parse` calls this function for inner objects first, so the items of a list already have their
+    // changes when the list is filtered.
     return JSON.parse(JSON.stringify(data), (key, value: Entity | null) => {
       if (Array.isArray(value)) return value.filter((item: Entity | null) => !isHidden(item?.node ?? item))
       const change = newerChanges.get(value?.id ?? '')

@@ -7,7 +7,10 @@ interface OtherColour {
   readonly imageUrl: string
 }
 
-/** A kind of part, with the number of pieces that are needed and that the user has. */
+/**
+ * A part of the catalogue. `quantity`: pieces that an idea needs, or pieces that the user has, if the list
+ * shows the user's own parts.
+ */
 export interface CatalogPart {
   readonly partNumber: string
   readonly name: string

@@ -8,7 +8,8 @@ export interface PartsAvailability {
 
 /**
  * Splits the needed parts into those that the user has and those that are missing. If the user has only some
- * pieces of a part, it is in both lists. If `needed` contains a part twice, the same pieces count for both.
+ * pieces of a part, it is in both lists. If `needed` lists a part twice, the same pieces count for both
+ * entries.
  */
 export function splitByAvailability(
   needed: readonly CatalogPart[],

@@ -3,7 +3,7 @@ export function partsMatchPercent(partCount: number, userPartCount: number | nul
   return Math.round(matchRatio(partCount, userPartCount) * 100)
 }
 
-/** Returns how many of an idea's parts the user has, from 0 to 5. Only a complete match is rated 5. */
+/** Rates from 0 to 5 how many of an idea's parts the user has. Only a complete match is rated 5. */
 export function partsMatchLevel(partCount: number, userPartCount: number | null): number {
   const level = matchRatio(partCount, userPartCount) * 5
   return level < 5 ? Math.min(4, Math.round(level)) : 5

@@ -1,7 +1,7 @@
 import type { PomScansSummaryQuery } from '../api/types.generated'
 import { imageUrlOf, previewUrlOf } from './image'
 
-/** Maximum number of a pocket. The server accepts no more than nine digits. */
+/** Highest number that a pocket can have. The server accepts no more than nine digits. */
 export const maxScanNumber = 999_999_999
 
 /** A saved scan, which is called a pocket on the screen. */
@@ -11,7 +11,10 @@ export interface ScanSummary {
   readonly scanName: string
   readonly totalParts: number
   readonly verifiedParts: number
-  /** Id under which the pocket is offered to another user; empty if it is not on offer. */
+  /**
+   * Id of the transfer with which the user offers this pocket to another user; empty if the pocket isn't
+   * offered.
+   */
   readonly exportId: string
   readonly imageUrl: string
   readonly previewUrl: string

@@ -5,7 +5,10 @@ export interface UserProfile {
   readonly username: string
   readonly countryCode: string
   readonly isCurrentUser: boolean
-  /** Whether the user still has a generated username and, if they are anonymous, has saved nothing. */
+  /**
+   * Whether the user still has a generated username. Anonymous users must also have saved nothing, such as
+   * scans or likes.
+   */
   readonly isDefaultUser: boolean
   readonly isAnonymous: boolean
   readonly isBlocked: boolean

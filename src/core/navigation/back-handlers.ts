@@ -34,8 +34,8 @@ export class BackHandlers {
   }
 
   /**
-   * Runs the newest handler. Unregisters it first, so that `overlayCount` doesn't include an overlay that is
-   * still disappearing.
+   * Runs the newest handler of the page, or of all overlays if `page` is undefined. Unregisters it first, so
+   * that `overlayCount` doesn't include an overlay that is still disappearing.
    */
   handleNewest(page?: object): void {
     const newest = this.#handlers.findLast((handler) => handler.page === page)

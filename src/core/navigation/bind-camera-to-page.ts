@@ -26,7 +26,7 @@ export function bindCameraToPage(
   )
 }
 
-/** Returns undefined until the user has decided. */
+/** Returns undefined until the user has allowed or denied the camera. */
 function isCameraAllowed({ status, problem }: PhotoCameraState): boolean | undefined {
   if (problem === 'denied') return false
   return status === 'ready' || undefined

@@ -33,8 +33,8 @@ const userActivationEvents = ['pointerup', 'click', 'keydown']
 /**
  * Keeps as many entries in the browser's history as Back can be pressed in the app.
  *
- * When the user presses Back, browsers skip entries that a page has added without a tap. Entries are
- * therefore only added after a tap: Back uses them up, and the next tap adds the missing ones.
+ * When the user presses Back, browsers skip entries that a page has added without a tap. Missing entries are
+ * therefore only added after the next tap.
  */
 export class BrowserHistory {
   /** Number of the app's history entries below the current one. */

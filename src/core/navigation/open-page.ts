@@ -2,7 +2,7 @@ import { updateAfterChunkError } from '../../platform/app-update'
 import { StateHolder } from '../state-holder'
 import type { AnyRoute, AnyRouteEntry, Holders, PageTransition } from './route'
 
-/** What the browser's history stores of a page. */
+/** Plain data about a page, which the browser's history can store. */
 export interface PageDescriptor {
   readonly id: string
   readonly name: string

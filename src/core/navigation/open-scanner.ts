@@ -14,8 +14,8 @@ export interface ScannerArguments {
 }
 
 /**
- * Opens the scanner on the workshop tab, above its first page. A page of that tab can open it `over` itself,
- * so that closing the scanner returns to the page, or `instead` of itself.
+ * Opens the scanner above the first page of the workshop tab. With another `position`, it opens `over` the
+ * current page or `instead` of it.
  */
 export function openScanner(
   navigator: Navigator,

@@ -1,9 +1,9 @@
 import type { Tab } from './navigator'
 
-/** In the order of the tab bar. From another tab, Back leads to the first one before it leaves the app. */
+/** In the order of the tab bar. From any other tab, Back leads to the workshop before it leaves the app. */
 export const tabs = ['workshop', 'ideas', 'puzzles', 'network', 'profile'] as const satisfies readonly Tab[]
 
-/** The open pages of each tab, the first one at the bottom. No tab is ever empty. */
+/** The open pages of each tab. The last page in the list is on top, and every tab has at least one page. */
 export interface TabStacks<Page> {
   readonly tab: Tab
   readonly pages: Readonly<Record<Tab, readonly Page[]>>

@@ -5,12 +5,14 @@ import { currentPage, type TabStacks } from './stacks'
 
 type Navigation = StateHolder<TabStacks<unknown>>
 
-/** Calls `listener` whenever the tab is opened, and now if it is open. Returns the unsubscribe function. */
+/**
+ * Calls `listener` now if the tab is open, and whenever it is opened later. Returns the unsubscribe function.
+ */
 export function onTabShown(navigator: Navigation, tab: Tab, listener: () => void): () => void {
   return onConditionMet(navigator, (state) => state.tab === tab, listener)
 }
 
-/** Calls `listener` whenever the first page of the tab becomes visible, and now if it is. */
+/** Calls `listener` now if the first page of the tab is visible, and whenever it becomes visible later. */
 export function onFirstPageShown(navigator: Navigation, tab: Tab, listener: () => void): () => void {
   return onConditionMet(navigator, (state) => isFirstPageShown(state, tab), listener)
 }
@@ -21,7 +23,7 @@ export function isFirstPageShown(state: TabStacks<unknown>, tab: Tab): boolean {
 
 type Pages = TabStacks<{ readonly descriptor: { readonly id: string; readonly name: string } }>
 
-/** Calls `listener` whenever a page with this name becomes visible, and now if one is. */
+/** Calls `listener` now if a page with this name is visible, and whenever one becomes visible later. */
 export function onPageShown(navigator: StateHolder<Pages>, name: PageName, listener: () => void): () => void {
   const notifyIfShown = () => isPageShown(navigator.state, name) && listener()
   notifyIfShown()

@@ -5,14 +5,15 @@ import { backHandlers } from './back-handlers'
 export const PageContext = createContext<object | undefined>(undefined)
 
 /**
- * Lets Back call `back` instead of closing the page. `key`: identifies what Back leaves, such as the current
- * step; false while Back should close the page. `count`: how often Back can be pressed until it closes the
- * page.
+ * Lets Back call `back` instead of closing the page. `key`: identifies the view that Back leaves, such as a
+ * step of the introduction; false if Back should close the page. `count`: how many times Back calls `back`
+ * before it closes the page.
  */
 export function useBackHandler(key: string | number | boolean, back: () => void, count = 1): void {
   const page = use(PageContext)
   const goBack = useEffectEvent(back)
-  // React cleans up all other kinds of effects while the page is hidden, but Back may still return to it.
+  // Back may return to a hidden page, so the page's handlers must stay registered. While a page is hidden,
+  // React cleans up all effects except insertion effects.
   useInsertionEffect(() => {
     if (key === false) return undefined
     const cleanUps = Array.from({ length: count }, () => backHandlers.register(() => goBack(), page))

@@ -12,7 +12,10 @@ import type { PushClient, PushMessage } from './server-push'
 
 declare module '../events' {
   interface AppEvents {
-    /** Notifications have arrived or were read. Without `count`, reload the number of unread ones. */
+    /**
+     * Notifications have arrived or were read. `count`: number of unread ones; undefined if it has to be
+     * reloaded.
+     */
     NotificationsChanged: { count?: number }
   }
 }
@@ -45,8 +48,8 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
       services.status.on('visibility', () => {
         const wasListening = Boolean(this.#stopListening)
         this.#updateListening()
-        // Messages that arrived while the app was hidden were shown as notifications, but the pages don't
-        // know about them.
+        // Messages that arrived while the app was hidden were only shown as notifications. The open pages
+        // still show the old counts.
         if (!wasListening && this.#stopListening) services.events.send('NotificationsChanged', {})
       }),
     )

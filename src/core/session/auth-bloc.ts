@@ -46,8 +46,8 @@ interface AuthServices extends PickServices<'api' | 'config' | 'preferences' | '
 const maxStartUpWaitMs = 3000
 const timeoutMs = 10_000
 /**
- * Delay before other windows process a sign-in result. By then, the window that opened the sign-in has done
- * so, unless it was closed or reloaded.
+ * The window that has opened the sign-in processes the result first. Other windows wait this long, in case
+ * that window was closed or reloaded.
  */
 const otherWindowDelayMs = 5_000
 
@@ -263,7 +263,10 @@ export class AuthBloc extends StateHolder<AuthState> {
     }
   }
 
-  /** Reports the sign-out. Must run before `UserChanged`, which loads the new user's data. */
+  /**
+   * Reports the sign-out to analytics and sends `AccountChanged`. Must run before `UserChanged`, which loads
+   * the new user's data.
+   */
   #reportSignOut(uid: string, userId: string): void {
     const { session, preferences, events, analytics } = this.services
     this.#signedOutUid = ''

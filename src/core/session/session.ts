@@ -15,7 +15,10 @@ const sessionSchema = v.object({
   /** The sign-in provider; undefined for anonymous users. */
   provider: v.optional(v.picklist(signInProviders)),
   email: v.optional(v.string()),
-  /** Ids of the accounts that this phone had before the server was started with other data. */
+  /**
+   * Ids of this phone's earlier accounts, which the server didn't know any more. It may know them again
+   * later, for example if it was started with the wrong data folder.
+   */
   earlier: v.optional(v.array(v.string())),
 })
 type StoredSession = v.InferOutput<typeof sessionSchema>
@@ -26,7 +29,10 @@ export const sessionPreference: Preference<StoredSession | null> = {
   accepts: (stored): stored is StoredSession => v.is(sessionSchema, stored),
 }
 
-/** Session of a user who has signed in, until the current user's data has been merged into theirs. */
+/**
+ * Session of a user who has just signed in. It becomes the current session once `completeSignIn` has merged
+ * the users.
+ */
 const pendingSessionPreference: Preference<StoredSession | null> = {
   ...sessionPreference,
   key: 'nextSession',
@@ -53,9 +59,10 @@ const signInTimeoutMs = 60_000
 export const tokenErrorCodes = ['FIREBASE_TOKEN_EXPIRED', 'UNRECOGNIZED_USER_IDENTIFIER']
 
 /**
- * The user's session on the server. The first request creates an anonymous user. A server that is started
- * with other data doesn't know this user and creates a new one. Once it has the old data back, the old user
- * returns.
+ * The user's session on the server. The first request creates an anonymous user.
+ *
+ * If the operator starts the server with the wrong data folder, it doesn't know this user and creates a new
+ * one. With the right folder, the phone returns to its old user.
  */
 export class Session {
   /**
@@ -117,8 +124,8 @@ export class Session {
     this.preferences.remove(pendingSessionPreference)
     await this.#refreshSettled()
     this.#saveSession(newSession)
-    // Deletes the old account, so that tokens left on this phone no longer work. The server keeps the user's
-    // data for their next sign-in.
+    // Each phone has its own account. Deleting it makes old tokens on this phone invalid, but the user and
+    // their data stay on the server for the next sign-in.
     if (oldToken) void this.#deleteAccountOf(oldToken).catch(() => {})
   }
 
@@ -190,8 +197,8 @@ export class Session {
     const newSession = await (stored
       ? this.#refresh(stored)
       : this.#requestSession('anonymous', { known: true }))
-    // While the request was pending, another window may have switched to another account. The response has
-    // replaced the cookie of that account; refreshing its session restores the cookie.
+    // Another window may have switched accounts during the request. The response has then replaced the new
+    // account's cookie, and refreshing the new account's session restores it.
     const current = this.#stored
     if (current && current.uid !== stored?.uid) return this.#refreshOrCreate(current)
     if (!stored || stored.uid === newSession.uid) return this.#saveSession(newSession)

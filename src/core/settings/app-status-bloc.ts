@@ -38,14 +38,15 @@ interface AppStatusServices extends PickServices<'config' | 'events'> {
 
 const pollIntervalMs = 180_000
 /**
- * Delay between a lost request and the first check. If the check fails too, the server counts as unreachable.
+ * After a network error, the app checks the server this much later. If that check fails too, the server
+ * counts as unreachable.
  */
 const firstRetryDelayMs = 500
-/** Maximum delay between further checks. The delay doubles after each of them. */
+/** The app repeats the check until the server responds. The delay doubles each time, up to this maximum. */
 const maxRetryDelayMs = 5_000
 /**
- * Delay between the server's response and `ConnectionRestored`, because other requests may still be failing.
- * It doubles, up to the maximum, while the retries keep failing.
+ * When the server responds again, `ConnectionRestored` is sent after this delay, because other requests may
+ * still be failing. The delay doubles each time the retries after this event fail.
  */
 const reconnectDelayMs = { first: 500, max: 60_000 }
 const retryWindowMs = 3_000
@@ -128,7 +129,7 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
 
   #onRequestEnded(error?: ApiError, sentAt = Date.now()): void {
     if (error?.kind === 'aborted') return
-    // The operator has restored an older backup of the server, which doesn't support this version.
+    // The server runs an older version than the app, because the operator has restored a backup.
     if (error?.code === 'UNKNOWN_OPERATION') void updateWhenIdle()
     const isReached = isServerReached(error)
     if (!isReached) {

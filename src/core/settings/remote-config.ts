@@ -36,7 +36,10 @@ export class RemoteConfigService {
     private readonly preferences: Preferences,
   ) {}
 
-  /** Loads the values. Until then, and if it fails, those of the last start are used. */
+  /**
+   * Loads the values from the server. Until they have arrived, and after an error, the values of the last
+   * start are used.
+   */
   async initRemoteConfig(): Promise<void> {
     try {
       const response = await this.rest.request('/remote-config')
@@ -61,7 +64,10 @@ export class RemoteConfigService {
     return this.preferences.get(cachedValuesPreference)['chat'] ?? ''
   }
 
-  /** Returns the value of an experiment; empty if none is set. `ftue_game_variation` is "disabled" then. */
+  /**
+   * Returns the value of an experiment. If none is set, returns "disabled" for `ftue_game_variation` and an
+   * empty string for all others.
+   */
   readExperimentVariation(experiment: Experiment): string {
     const serverValue = this.values[experiment]
     const testerValue = this.preferences.get(overridePreference(experiment))

@@ -1,6 +1,6 @@
 /** Caches in which the service worker stores users' photos. */
 export const photoCacheNames = { scans: 'scansCacheKey', others: 'defaultCacheKey' }
-/** Prefix of the caches that contain photos of unfinished scans. */
+/** Caches whose names start with this prefix contain photos of unfinished scans. */
 export const draftCachePrefix = 'draft'
 
 /** Loads a picture. The service worker caches all pictures, so this works offline if it was loaded before. */
