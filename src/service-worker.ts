@@ -142,8 +142,8 @@ async function handleTap({ click_link, universal_link = '', ...rest }: Notificat
       () => false,
     ))
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
-  // The app's window that was focused last. Pages rendered by the server, such as the survey, ignore the
-  // message.
+  // The app's window that was focused last. Skips windows with a page that the server renders, such as the
+  // survey, because such pages ignore the message.
   const appWindow = windows.find(({ url }) => !toSitePageUrl(url, location.origin))
   const page = hasOpenedWindow ? appWindow : await (appWindow?.focus() ?? self.clients.openWindow('/'))
   const data = hasOpenedWindow ? rest : { ...rest, ...(click_link && { click_link }), universal_link }

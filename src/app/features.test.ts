@@ -4,7 +4,9 @@ import { expect, it } from 'vitest'
 
 const folder = join(import.meta.dirname, '../features')
 
-/** Returns the features that each feature imports. `developer` and tests may import all of them. */
+/**
+ * Returns the features that each feature imports. Skips `developer` and tests, which may import all features.
+ */
 function findDependencies(): ReadonlyMap<string, ReadonlySet<string>> {
   const result = new Map<string, Set<string>>()
   for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {

@@ -47,7 +47,7 @@ export const routes: RouteTable = {
 
   // The pile
   '/scan': {
-    // The page shows a bag. At the top is its dark opening.
+    // The page looks like a bag with a dark opening at the top.
     background: 'linear-gradient(var(--ink-soft) calc(var(--inset-top) + 64px), var(--grey-2) 0)',
     hasTabBar: false,
     load: () => import('../features/pile/pile-page/pile-route').then((module) => module.pileRoute),

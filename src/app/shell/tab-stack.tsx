@@ -132,7 +132,7 @@ function nextPageChange(
   if (from === to) return snapshot.change
   const forward = !snapshot.pages.includes(to)
   const { transition } = forward ? to : from
-  // A page that has slid up also slides down when closing it reveals another tab.
+  // When a page that has slid up is closed, it slides down, even if another tab appears below it.
   const leavesTab = snapshot.isShown && !isShown && !forward && transition === 'slide-up'
   return leavesTab || (isShown && transition !== 'none')
     ? { from, to, forward, transition, leavesTab }
@@ -140,8 +140,8 @@ function nextPageChange(
 }
 
 /**
- * Returns the pages to render. A closed page stays until its animation has ended: below the new page, or
- * above the one that it reveals.
+ * Returns the pages to render, including a closed page until its animation has ended. It lies below the page
+ * that has replaced it, or above the page that it reveals.
  */
 function renderedPages(pages: readonly OpenPage[], change: PageChange | undefined): readonly OpenPage[] {
   if (!change || pages.includes(change.from)) return pages
