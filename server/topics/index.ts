@@ -12,7 +12,9 @@ import { scans } from './scans'
 import type { Topic } from './topic'
 import { transfers } from './transfers'
 
-/** In the order in which their tables are created: a topic may only refer to tables of those above it. */
+/**
+ * The server creates the tables in this order, so a topic may only refer to tables of the topics above it.
+ */
 export const topics: readonly Topic[] = [
   accountsTopic,
   media,

@@ -128,7 +128,8 @@ test('pieces that another user adds during a request are not mistaken for delete
   }
   const foreignScan = await saveDraft(await server.signIn())
   const ownScan = await saveDraft(collector)
-  // The server reads the pocket with the lowest number first. The test deletes it before the second batch.
+  // The server reads this pocket first, because it has the lowest number. The spy below deletes it before the
+  // second batch.
   await collector.request(UseScanDraft, { scan_type: 'POM', scan_number: 0 })
   const columns = db.all<{ name: string }>("select name from pragma_table_info('scan_parts')")
   const copied = columns.map(({ name }) => (name === 'id' ? "'new' || id" : name)).join()

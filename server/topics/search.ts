@@ -1,4 +1,7 @@
-/** Separates the numbers of a size, as in "2x4", "2 by 4" or "2 на 4". The second "х" is Cyrillic. */
+/**
+ * Matches what separates the numbers of a size, as in "2x4", "2 by 4" or "2 на 4". The second "х" in the
+ * pattern is Cyrillic.
+ */
 const sizeSeparator = /(?<=\d)\s*(?:[x×х*]|by|mal|por|par|на|乘以?)\s*(?=\d|$)/g
 
 /** Splits a text into lower-case words without accents. A size such as "2 x 4" becomes one word: "2×4". */
@@ -9,11 +12,11 @@ export function toSearchWords(text: string): string[] {
     .replace(/\p{M}/gu, '')
     .toLowerCase()
     .replace(sizeSeparator, '×')
-    // In Chinese texts, numbers follow words without a space.
+    // Separates words and numbers, because Chinese texts have no space between them.
     .replace(/(?<=\p{Script=Han})(?=\d)|(?<=\d)(?=\p{Script=Han})/gu, ' ')
     .split(/[^\p{L}\p{N}×]+/u)
     .filter(Boolean)
-  // A search for "?" must find nothing. Without any words it would find everything.
+  // A search for "?" must find nothing, but an empty list of words would match everything.
   return words.length || !text.trim() ? words : [text.trim()]
 }
 
@@ -28,7 +31,7 @@ export function matchesAllWords(wanted: readonly string[], words: readonly strin
 }
 
 function createWordMatcher(wanted: string): (word: string) => boolean {
-  // Chinese texts have no spaces between words.
+  // Chinese texts have no spaces between words, so the wanted word may begin anywhere.
   if (/\p{Script=Han}/u.test(wanted)) return (word) => word.includes(wanted)
   const stem = wanted.replace(russianEnding, '')
   return (word) =>

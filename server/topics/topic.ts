@@ -21,8 +21,8 @@ export interface Topic {
   /** Adds built-in data that is missing in the database. */
   readonly seed?: (db: Database, now: Date) => void
   /**
-   * SQL that selects each `photo` to which the tables of the topic refer. These tables also need the triggers
-   * of the media topic, which find photos that are no longer used.
+   * SQL that selects all photos in the topic's tables, as the column `photo`. These tables also need the
+   * triggers of the media topic, which find photos that are no longer used.
    */
   readonly photosSql?: string
   /** HTTP routes besides the GraphQL endpoint. */

@@ -74,7 +74,7 @@ test('old versions can be blocked with a file', async () => {
   configure('version-gate', '{"block_type":"UPDATE","title":"New","before_build":5}')
   expect(await checkVersion(4)).toMatchObject({ block_type: 'UPDATE', title: 'New', message: null })
   expect(await checkVersion(5)).toBeNull()
-  // A build without a number may be the newest one.
+  // Build 0 isn't blocked: its age is unknown, so it may be the newest one.
   expect(await checkVersion(0)).toBeNull()
   configure('version-gate', '{"block_type":"DISABLE"}')
   expect(await checkVersion(0)).toMatchObject({ block_type: 'DISABLE' })
@@ -181,7 +181,7 @@ test('an open page is notified immediately of what others do, in its language', 
     data: { deep_link: expect.stringMatching(/^stavlin:\/\/profile\/\d+$/) as string },
   })
 
-  // The open page is also notified after its user was merged into another one.
+  // After the user was merged into another one, the open page receives the messages to the remaining user.
   const tablet = await server.signIn()
   await tablet.request(MergeProfiles, { sourceToken: client.token, targetToken: tablet.token })
   const mergedId = await tablet.readUserId()

@@ -17,7 +17,7 @@ const scanLimits = {
   multi_scan_parts_count: { min: 20, max: 250 },
 }
 
-/** Formats of the files that can replace the documents. */
+/** Formats of the files with which the operator can replace the `documents` below. */
 export const documentSchemas = {
   bad_scan_config: v.partial(v.strictObject(v.entriesFromList(Object.keys(scanLimits), range))),
   vurorevizi_color_scheme: v.array(

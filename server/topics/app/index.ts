@@ -29,7 +29,8 @@ export const app: Topic = {
         const gate = readConfig(settings, 'version-gate')
         if (!gate) return null
         const { before_build = Infinity, ...block } = gate
-        // A build number of 0 means that the age of the build is unknown.
+        // Build number 0 means that the age of the build is unknown. Such a build is only blocked if all
+        // builds are.
         return build_number < before_build && (build_number || before_build === Infinity) ? block : null
       },
     },

@@ -100,7 +100,8 @@ test('a few bricks first lead to ideas that can be finished, of all genres, and 
     await scan(client, ...bricks)
     return (await feed(client, '', 0.8)).ids.map((id) => ideas.find((idea) => idea.id === id)!)
   }
-  // `handful` lacks one brick of the turtle, so all ideas that can be finished come before it.
+  // One brick of the turtle is missing in `handful`, so all ideas that the user can finish come before the
+  // turtle.
   const small = await read(handful)
   const finishable = small.slice(0, small.indexOf(turtle))
   const genres = new Set(finishable.map(({ genre }) => genre))

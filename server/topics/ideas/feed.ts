@@ -31,7 +31,7 @@ export interface FeedGroup {
 /** An idea counts as buildable if the user has at least this share of its parts. */
 const minBuildableShare = 0.8
 
-/** Ideas with fewer different parts count as plain, see `rankingScore`. */
+/** Ideas with fewer different parts come later in the feed, see `rankingScore`. */
 const minPartKinds = 4
 
 /** With fewer bricks than this, users can only finish small ideas, so `finishableFirst` moves these up. */
@@ -109,8 +109,8 @@ function finishableFirst(matches: readonly IdeaMatch[]): IdeaMatch[] {
 }
 
 /**
- * Returns how many of the idea's parts the user has, halved for each tenth that is missing. Plain ideas count
- * half, so that they only come first if there is little else to build.
+ * Returns how many of the idea's parts the user has, halved for each tenth that is missing. Ideas with few
+ * different parts count half, so that they only come first if there is little else to build.
  */
 function rankingScore(match: IdeaMatch): number {
   const count = partsOf(match.idea).length < minPartKinds ? match.count / 2 : match.count
@@ -125,7 +125,9 @@ function compareTitles(a: Idea, b: Idea): number {
   return a.title < b.title ? -1 : 1
 }
 
-/** Returns the groups that contain ideas, and always the selected one, so that users can deselect it. */
+/**
+ * Returns the groups that contain ideas. A selected genre is always included, so that users can deselect it.
+ */
 async function findGroups(
   context: Context,
   matches: readonly IdeaMatch[],
@@ -180,8 +182,8 @@ async function findOwnIdeas(
 }
 
 /**
- * The cursor refers to the last idea instead of its index. Otherwise the next page would skip an idea if the
- * user has removed another one.
+ * The cursor contains the date and id of the last idea, not its index. With an index, the next page would
+ * skip an idea after the user has removed one.
  */
 async function readOwnPage(
   context: Context,

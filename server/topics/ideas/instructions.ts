@@ -36,10 +36,11 @@ export function saveCurrentPage(context: Context, ideaId: string, page: number, 
     userId,
     idea.id,
     page,
-    // A phone whose clock is ahead sends a time in the future. Without this limit, no newer page would be
-    // saved until then.
+    // Limits the time from a phone whose clock is ahead. If the saved time were in the future, even an older
+    // page could replace this one.
     new Date(Math.min(time, now)).toISOString(),
-    // Lets this page replace one whose time is in the future, because the server's clock was set back.
+    // If the server's clock was set back, the saved page may have a time in the future. This value lets the
+    // new page replace it anyway.
     new Date(now).toISOString(),
   )
 }

@@ -64,11 +64,11 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
     )
     for (const piece of pieces) owned.push(piece)
   }
-  // Users look for the next brick in the photo of their pile, so all matching pieces are shown there. Pockets
-  // may contain hundreds of them, so only some are shown.
+  // Pockets may contain hundreds of matching pieces, so the app only shows some of them. For a single photo
+  // it shows all, because users look for the next brick in that photo.
   const shown = source === 'POM' ? limitPieces(owned, idea) : owned
-  // Also checks the scans: if one was deleted between two batches, its row ids may now belong to pieces of
-  // another user.
+  // If a scan was deleted between two batches, the row ids of its pieces may now belong to another user's
+  // pieces. The query therefore also checks the scans.
   return readPieces(
     db,
     'scan_parts.rowid in (select value from json_each(?)) and +scan_id in (select value from json_each(?))',
@@ -100,7 +100,7 @@ function limitPieces(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
   )
 }
 
-/** Returns the first available pieces of each kind, at most `maxOf(kind)`, and as many removed ones. */
+/** Returns at most `maxOf(kind)` available pieces of each kind, and at most as many removed ones. */
 function takeFirstOfKind(
   pieces: readonly OwnedPiece[],
   kindOf: (piece: OwnedPiece) => string,

@@ -8,14 +8,14 @@ const dataSources: Readonly<Record<string, SnBDataSource>> = {
 }
 
 /**
- * Creates a trigger that gives the user's parts a new version. Changes to single pieces count as well,
+ * Creates a trigger that gives the user's parts a new version. Changes to single pieces fire it as well,
  * because `recountParts` then updates their scan.
  */
 function createChangeTrigger(event: 'insert' | 'update' | 'delete', table: 'scans' | 'owned_sets'): string {
   const rows = { insert: ['new'], update: ['old', 'new'], delete: ['old'] }[event]
   const source = (row: string) => (table === 'scans' ? `${row}.kind` : "'set'")
-  // Deletes the row first, because "insert or replace" is not reliable in a trigger: SQLite applies the
-  // conflict clause of the statement that has fired it, such as "or ignore".
+  // Deletes the row and inserts a new one. "insert or replace" is not reliable in a trigger: SQLite applies
+  // the conflict clause of the statement that has fired the trigger, such as "or ignore".
   const steps = rows.map(
     (row) => `
       delete from parts_changes where user_id = ${row}.user_id and source = ${source(row)};
@@ -24,7 +24,7 @@ function createChangeTrigger(event: 'insert' | 'update' | 'delete', table: 'scan
   return `create trigger ${table}_${event} after ${event} on ${table} begin ${steps.join('')} end;`
 }
 
-/** There is no trigger for new scans, because they begin as drafts, which have no version. */
+/** New scans need no trigger: they begin as drafts, and `readPartsVersions` returns no version for drafts. */
 export const partsChangesMigration = {
   day: '2027-01-01',
   sql: `create table parts_changes (

@@ -8,7 +8,7 @@ export interface ColouredPart {
   readonly colourFamily?: string
 }
 
-/** A part with its quantities, for the GraphQL type `POMPart`. Only has a colour where it matters. */
+/** A part with its quantities, for the GraphQL type `POMPart`. The colour is only set where it matters. */
 export interface PartAmount extends ColouredPart {
   readonly part: Part
   /** How many pieces an idea or instruction page needs. In lists of the user's parts: how many they have. */

@@ -25,7 +25,10 @@ export function colouredPicture({ number, picture }: Part, colour: string): stri
   return `parts/${number}/${colour.toLowerCase().replace(/[^a-z]+/g, '-')}.webp`
 }
 
-/** Returns a picture of the part in the shade of its colour family that is closest to the photo. */
+/**
+ * Returns the part's picture in the colour that is closest to the photographed `rgb`. Only considers colours
+ * of `family`.
+ */
 export function closestColourPicture(part: Part, family: string, rgb: readonly number[]): string {
   const colours = [...renderedColours(part.number)].flatMap((name) => world().colours.get(name) ?? [])
   const shades = colours.filter((colour) => colour.family === family)

@@ -15,7 +15,9 @@ export function scansOfSource(context: Context, source: SnBDataSource): readonly
   return draft ? [draft] : []
 }
 
-/** Counts the pieces that the user can build with. Without a source there are none. */
+/**
+ * Counts the pieces in `source` that the user can build with. Returns an empty map if `source` is missing.
+ */
 export async function stockOf(context: Context, source: SnBDataSource | null | undefined): Promise<Stock> {
   if (!source) return new Map()
   if (source === 'COLLECTION') return stockOfSets(context)

@@ -5,9 +5,9 @@ import { unlinkBlockedUsers } from './blocks'
 import { type Profile, readProfile } from './profile'
 
 /**
- * SQL that makes room for rows of the other user (`?2`). Deletes a row of the remaining user (`?1`) if the
- * other one has more copies of the same set, has a newer page of the same instructions, or is further with
- * the same puzzle.
+ * SQL that deletes a row of the remaining user (`?1`) if the other user (`?2`) has a better one: more copies
+ * of the same set, a newer page of the same instructions, or more progress with the same puzzle. `moveRows`
+ * then moves the better row.
  */
 const deleteSurpassedRows = [
   `delete from owned_sets where user_id = ?1 and exists (
@@ -46,7 +46,7 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
     unlinkBlockedUsers(db, to)
 
     const deletedProfile = readProfile(db, from)
-    // Also deletes the rows that could not be moved, and frees the username for `completeProfile`.
+    // Also deletes the rows that `moveRows` has not moved, and frees the username for `completeProfile`.
     db.run('delete from users where id = ?', from)
     if (!deletedProfile.has_own_name)
       db.run('insert into old_names (name, user_id) values (?, ?)', deletedProfile.username, to)
@@ -56,8 +56,9 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
 }
 
 /**
- * Moves the rows of all tables that refer to users. Rows that `to` has as well, such as a like of the same
- * post, stay and are deleted with `from`. Triggers update `monthly_parts`.
+ * Moves the rows of all tables that refer to users. If `to` already has an equal row, such as a like of the
+ * same post, the row of `from` stays and is deleted with `from`. Leaves out `monthly_parts`, because triggers
+ * update that table.
  */
 function moveRows(db: Database, from: string, to: string): void {
   const references = db.all<{ table: string; column: string }>(

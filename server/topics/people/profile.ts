@@ -71,7 +71,7 @@ const hasSavedAnythingSql = `select 1 where ${[
   .map((own) => `exists (select 1 from ${own} = ?1)`)
   .join(' or ')}`
 
-/** Whether the user still has a generated username. Anonymous users must also have saved nothing. */
+/** Whether the user has a generated username. Returns false for anonymous users who have saved anything. */
 export function isDefaultUser(db: Database, id: string): boolean {
   return !readProfile(db, id).has_own_name && !(isAnonymous(db, id) && db.get(hasSavedAnythingSql, id))
 }
@@ -87,7 +87,10 @@ export function avatarOf(id: string): string {
   return avatars[Number(id.slice(-6)) % avatars.length]!
 }
 
-/** The app sends the country of the device at every start, which must not replace the user's choice. */
+/**
+ * Saves the country of the device, which the app sends at every start. Never replaces the country that the
+ * user has chosen.
+ */
 export function saveCountryIfUnset({ db, userId }: Context, code: string | null | undefined): void {
   if (code && countryPattern.test(code))
     db.run('update users set country = ? where id = ? and country is null', code.toUpperCase(), userId)

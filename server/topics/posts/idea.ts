@@ -27,8 +27,8 @@ export function ideaOfPost(context: Viewer, { ideaId, picture }: Post): Idea {
 }
 
 /**
- * Saves what posts still show of the idea after it was deleted. Leaves out the photo of a submitted idea,
- * because that is deleted with the idea.
+ * Saves the data that posts still show after their idea was deleted. The photo of a submitted idea is left
+ * out, because it is deleted with the idea.
  */
 export function savePostedIdea(db: Database, { id, title, genre, partCount, picture }: Idea): void {
   db.run(

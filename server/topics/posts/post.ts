@@ -31,7 +31,7 @@ type PostViewer = Viewer & Pick<Context, 'now' | 'settings'>
 const commonParameters = ({ now, settings, userId = '' }: PostViewer) =>
   [userId, new Date(now().getTime() - settings.reviewTimeMs).toISOString(), now().toISOString()] as const
 
-/** Posts with a time in the future, from before the clock was set back, count as approved. */
+/** After the server's clock was set back, posts may have a time in the future. They count as approved. */
 const isUnderReviewSql = `status = 'PENDING' and posted_at > ?2 and posted_at <= ?3`
 
 const postColumns = `id, author_id author, idea_id ideaId, picture, posted_at postedAt,

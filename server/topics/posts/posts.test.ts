@@ -76,7 +76,7 @@ test('other users only see a photo once it is approved, after a minute', async (
   const own = await author.request(GetUserCrafts, { pageSize: 9999, cursor: '', ...pictureOptions })
   expect(own.user!.rbr_crafts!.edges[0]!.review_status).toBe('APPROVED')
 
-  // A post with a time in the future, from before the clock was set back, is visible immediately.
+  // If the clock is set back after a post, its time is in the future. The post is visible immediately.
   clockOffsetMs += 1_800_000
   const postFromFuture = await post()
   clockOffsetMs -= 1_800_000
@@ -274,7 +274,7 @@ test('a reported photo is hidden from the user, and blocking its author hides al
   await other.request(BlockUser, { user_id: first.author!.id! })
   expect(await visible(other)).toEqual([false, false, false])
 
-  // Users can still block the author through a photo that they have reported before.
+  // Users can report the same photo again to block its author.
   const another = await server.signIn()
   for (const report_reason of ['advertising', 'block_user'])
     await another.request(ReportCraftAbuse, { craft_id: third.id, report_reason })

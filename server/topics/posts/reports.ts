@@ -67,7 +67,10 @@ interface ReportedItem {
   readonly author: string
 }
 
-/** Saves a report. Repeating it changes nothing, but the reason `block_user` always blocks the author. */
+/**
+ * Saves a report, unless the user has already reported the same post or idea. The reason `block_user` blocks
+ * the author in both cases.
+ */
 export function addReport(context: Context, { kind, id, author }: ReportedItem, reason: string): void {
   if (!Object.hasOwn(reportReasons, reason)) throw badInput('This reason for a report is unknown')
   const { db, origin, userId, limits, now } = context

@@ -52,8 +52,8 @@ export const lessonRoute: Route = {
     if (!draw) throw new HttpError(404, 'NOT_FOUND', 'There is no such picture')
     const idea = ideaOfPuzzle(findPuzzle(id!).puzzle)
     const cacheKey = `${idea.id} ${number}`
-    // Each request waits for its own turn, even if another client has requested the same picture. Otherwise
-    // it would also wait for all other pictures of that client.
+    // Each request gets its own place in the queue, even if another client has requested the same picture.
+    // Sharing that client's place could mean waiting for all of its other pictures.
     const drawIfMissing = async () => {
       const picture = pictureCache.get(cacheKey) ?? (await draw(idea))
       pictureCache.set(cacheKey, picture)

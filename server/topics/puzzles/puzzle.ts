@@ -49,9 +49,9 @@ export function withSolutions(
 }
 
 /**
- * Returns the current deck of cards and the next one. They contain the puzzles that can be built from the
- * pile, started ones first. A card that was solved with this pile stays until its whole deck is solved, even
- * if the user has removed one of its bricks since.
+ * Returns the current deck of cards and the next one, with the puzzles that can be built from `source`.
+ * Started puzzles come first. Cards that were solved since the last scan stay until their whole deck is
+ * solved, even if the user has removed one of their bricks.
  */
 export async function dealCards(context: Context, source: SnBDataSource) {
   const stock = await stockOf(context, source)

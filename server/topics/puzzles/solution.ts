@@ -24,7 +24,10 @@ export function solutionsOf(db: Database, user: string): Map<string, Solution> {
   return new Map(rows.map((row) => [row.puzzle_id, row]))
 }
 
-/** Returns what other users may see: only solved puzzles, and no photos, because these aren't reviewed. */
+/**
+ * Returns what other users may see: the solved puzzles. Their photos are left out, because they aren't
+ * reviewed.
+ */
 export function publicSolutions(db: Database, user: string): Map<string, Solution> {
   const solved = [...solutionsOf(db, user).values()].filter(({ progress }) => progress === 'solved')
   return new Map(solved.map((one) => [one.puzzle_id, { ...one, photo: null }]))

@@ -84,7 +84,7 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewDraft)
 }
 
 interface CommitOptions {
-  /** Id of the draft. Without it, the phone's latest scan is used. */
+  /** Id of the draft. Without an id, the draft from the phone's latest photo is used. */
   readonly id?: string | null
   readonly kind: 'current' | 'pocket'
   readonly number?: number | null

@@ -69,7 +69,10 @@ export function updatePieces(
   })
 }
 
-/** Recognises the part inside a box and adds it to the scan. A piece that already has this id is replaced. */
+/**
+ * Recognises the part inside a box and adds it to the scan. Replaces the piece with the id `pieceId` if there
+ * is one.
+ */
 export async function addPieceInBox(
   context: Context,
   scanId: string,
@@ -83,7 +86,7 @@ export async function addPieceInBox(
   if (scan.all_parts >= maxPiecesPerScan) throw badInput('The scan has too many parts')
   limits.limitBoxes(context)
   const piece = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context)
-  // Throws if the scan was deleted or handed over during the recognition.
+  // Throws if the scan was deleted or moved to another user during the recognition.
   findOwnScan(updateUserId(context), scanId)
   db.transaction(() => {
     const replaced = db.get<{ position: number }>(

@@ -98,7 +98,7 @@ test('two phones of one user can scan at the same time, and each saves its own p
   expect([await saveDraft(phone, 'CURRENT'), await saveDraft(tablet, 'CURRENT')]).toEqual(piles)
   const both = { Phone: 2, Tablet: 3, 'Quick Play': 4 }
   expect(await readBricks(phone)).toEqual([5, both])
-  // The phone uses the photo to find the pocket that its quick-play scan has become.
+  // The phone's quick-play scan has become a pocket. The phone finds this pocket by its photo.
   const { user_parts_data } = await phone.request(UserPartsData, { width })
   const pocket = user_parts_data!.multiscan!.items!.find((item) => item!.brick_count === 4)
   expect(pocket!.media!.image_preview!.url).toBe(phonesPhoto)

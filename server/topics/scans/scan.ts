@@ -32,7 +32,10 @@ export function findOwnScan({ db, userId }: Context, id: string): ScanRow {
   return scan
 }
 
-/** Users hardly collect more pockets by hand, and a response could not hold many more. */
+/**
+ * Maximum number of scans in a list. Users hardly collect more pockets, and a response could not hold many
+ * more.
+ */
 const maxListedScans = 5000
 
 export function scansOf({ db, userId }: Context, kind: ScanRow['kind']): ScanRow[] {
@@ -55,7 +58,7 @@ export function findLatestDraft({ db, userId, account }: Context): ScanRow | und
 
 /** Number of pieces that are read at once, which takes about ten milliseconds. */
 const maxBatchPieces = 2000
-/** Finding the pieces of a scan takes as long as reading this many pieces. */
+/** Added to the pieces of each scan in a batch: finding them takes as long as reading this many more. */
 const piecesPerLookup = 10
 
 /**

@@ -48,7 +48,7 @@ export function offerScans(context: Context, scanIds: readonly (string | null)[]
   return transfer
 }
 
-/** Returns the number of scans that are no longer offered. */
+/** Withdraws the offered scans and returns their number. */
 export function cancelTransfer({ db, userId }: Context, id: string): number {
   return db.transaction(() => {
     const cancelledCount = db.run(
@@ -61,7 +61,7 @@ export function cancelTransfer({ db, userId }: Context, id: string): number {
   })
 }
 
-/** Any user who knows the id may see the scans: the sender has given it to them. */
+/** Doesn't check the user, because only users who got the id from the sender can know it. */
 export function findOfferedScans(db: Database, id: string): ScanRow[] {
   const scans = db.all<ScanRow>('select * from scans where export_id = ? order by number, id', id)
   if (!scans.length) throw notFound('This transfer')
@@ -80,8 +80,8 @@ export function acceptTransfer({ db, userId }: Context, id: string): void {
   findOfferedScans(db, id)
   db.transaction(() => {
     db.run('update scans set user_id = ?, export_id = null where export_id = ?', userId, id)
-    // The next statement only keeps the transfers with the highest rowids, so the newly accepted one gets the
-    // highest.
+    // Gives this transfer the highest rowid, because the next statement deletes the transfers with the lowest
+    // ones.
     db.run(
       'update transfers set receiver_id = ?, rowid = (select max(rowid) + 1 from transfers) where id = ?',
       userId,
@@ -96,7 +96,10 @@ export function acceptTransfer({ db, userId }: Context, id: string): void {
   })
 }
 
-/** Returns null unless the signed-in user has offered the scans. */
+/**
+ * Returns the id for the page `/offer/ID`, where others can view the scans. Returns null unless the signed-in
+ * user has offered them.
+ */
 export function findPreviewId({ db, userId }: Context, id: string): string | null {
   const found = db.get<Transfer>('select * from transfers where id = ? and sender_id = ?', id, userId)
   return found?.preview_id ?? null
