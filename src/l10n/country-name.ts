@@ -9,8 +9,8 @@ export function countryName(code: string, language: LanguageCode): string {
   }
 }
 
-// Chinese names are sorted by pronunciation. `firstCharacters` contains, for each of `letters`, the character
-// that is sorted first among those pronounced with this initial.
+// Chinese names are sorted by pronunciation. For each of `letters`, `firstCharacters` contains the first
+// character in this order whose pronunciation begins with the letter.
 const letters = 'ABCDEFGHJKLMNOPQRSTWXYZ'
 const firstCharacters = [...'阿八嚓哒屙发噶哈几喀垃妈拿哦啪七然仨他挖夕丫匝']
 

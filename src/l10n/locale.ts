@@ -36,8 +36,8 @@ export function resolveLocale(preferred: readonly string[]): LanguageCode {
   /** Main language of the user's country, such as German for "pl-DE". Used if no language is supported. */
   let sameCountry: LanguageCode | undefined
 
-  // The first locale is used whatever its country, if its language is supported. After that, "de-DE" wins
-  // over an "en-GB" directly before it: DE is the main country of German, but GB is not that of English.
+  // The first locale wins if its language is supported. Among the others, "de-DE" wins over an "en-GB"
+  // directly before it, because DE is the main country of German, but GB is not that of English.
   for (const [position, { language, region }] of preferred.flatMap(parseLocale).entries()) {
     const supported = isSupportedLanguage(language) ? language : undefined
     if (supported && (position === 0 || mainCountries[supported] === region)) return supported

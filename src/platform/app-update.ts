@@ -57,8 +57,8 @@ let hasChunkError = false
  * server's version and returns true. Returns false if the app is up to date, or if the server is unreachable.
  */
 export async function updateAfterChunkError(beforeReload?: () => void | Promise<void>): Promise<boolean> {
-  // Firefox requests a file only once, even if it was offline then. After a second error, only a reload
-  // helps, even if there is no new version.
+  // If an import fails, for example while offline, Firefox doesn't request the file again until the page
+  // reloads. So after a second error, the app reloads even if there is no new version.
   const hasFailedBefore = hasChunkError
   hasChunkError = true
   return updateIfOutdated(beforeReload, hasFailedBefore)
@@ -95,7 +95,7 @@ export async function updateWhenIdle(): Promise<void> {
   isUpdateScheduled = false
 }
 
-/** Returns the path of the app's main script on the server, which differs between versions. */
+/** Returns the path of the app's main script on the server. Every version of the app has a different path. */
 async function fetchLatestScriptPath(): Promise<string | undefined> {
   // The query prevents the service worker from responding with its cached page.
   const page = await fetch('/?newest', { cache: 'no-store', signal: AbortSignal.timeout(5_000) }).then(

@@ -62,7 +62,8 @@ export class Camera {
   #resolveFirstFrame = () => {}
   /** Resolves when the preview shows its first frame. Photos can be taken from then on. */
   readonly firstFrame = new Promise<void>((resolve) => {
-    // Doesn't pass on the event: the promise would keep it, and with it the whole page, in memory.
+    // Resolves without the `loadeddata` event. The promise would otherwise keep the event in memory, and with
+    // it the whole page.
     this.#resolveFirstFrame = () => resolve()
   })
 
@@ -82,8 +83,8 @@ export class Camera {
   }
 
   /**
-   * Shows the live picture in `video`, from which photos are then taken; null removes it. Views use
-   * `CameraPreview` instead.
+   * Shows the live picture in `video`, or removes the picture if `video` is null. `takePhoto` copies the
+   * photo from this element. Views use `CameraPreview` instead.
    */
   showIn(video: HTMLVideoElement | null): void {
     // A video element that still has a stream would stay in memory after its page is closed.
@@ -115,7 +116,7 @@ export class Camera {
       await this.#applyToLens({ focusMode: 'single-shot', pointsOfInterest: [{ x, y }] })
   }
 
-  /** Also freezes the preview, so that the view can replace it with the photo unnoticed. */
+  /** Also freezes the preview, so that users don't notice when the view replaces it with the photo. */
   async takePhoto(): Promise<ImageBitmap> {
     const video = this.#video
     if (!video || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) throw new CameraError('busy')

@@ -8,7 +8,7 @@ export interface AccelerometerReading {
 /** iPhones require the user's permission. Browsers without `requestPermission` need none. */
 type PermissionRequester = { requestPermission?: () => Promise<PermissionState> }
 
-/** Call this in the handler of a tap: otherwise, iPhones refuse it. */
+/** Call this in the handler of a tap. Otherwise, iPhones refuse the permission. */
 export async function requestMotionSensorPermission(): Promise<void> {
   if (!('DeviceMotionEvent' in globalThis)) return
   await (DeviceMotionEvent as PermissionRequester).requestPermission?.().catch(() => {})

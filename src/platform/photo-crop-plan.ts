@@ -13,8 +13,8 @@ export interface PhotoOptions {
 }
 
 /**
- * All values are in pixels. `left` to `cropHeight` describe the part of the original that is kept, `width`
- * and `height` the size to which it is scaled before it is rotated.
+ * All values are in pixels. `left` to `cropHeight` describe the section of the photo that is kept. This
+ * section is scaled to `width` × `height` and then rotated.
  */
 interface PhotoPlan {
   readonly left: number
@@ -25,7 +25,7 @@ interface PhotoPlan {
   readonly height: number
 }
 
-/** Cameras round their sizes. A ratio that is off by less than this needs no cropping. */
+/** Cameras round the width and height of photos. A ratio that differs by less than this needs no cropping. */
 const ratioTolerance = 0.001
 
 export function planPhoto(width: number, height: number, options: PhotoOptions): PhotoPlan {

@@ -124,8 +124,9 @@ it('restores the colour of the status bar after pages have overlapped', () => {
   vi.stubGlobal('document', { querySelector: () => bar })
   const leaveBuild = setStatusBar('build')
   const leavePhoto = setStatusBar('photo')
-  // A page is hidden while another one covers it, and is shown again before the covering page has slid away.
+  // The photo page now covers the build page, which is therefore hidden.
   leaveBuild()
+  // After Back, the build page is shown again while the photo page is still sliding away.
   const leaveBuildAgain = setStatusBar('build')
   leavePhoto()
   expect(bar.content).toBe('build')

@@ -1,7 +1,7 @@
 /**
  * Polyfills for the oldest supported browsers (`browserslist` in `package.json`). The page and the service
- * worker import this file first. `tools/types.js` reads it as well: it rejects features that these browsers
- * lack, except for those below.
+ * worker import this file first. `tools/types.js` rejects features that these browsers lack, unless this file
+ * adds them.
  */
 
 URL.canParse ??= (address, base) => {

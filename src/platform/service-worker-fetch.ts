@@ -1,4 +1,7 @@
-/** Message that asks the service worker to send a request for the page, which may be closed at any time. */
+/**
+ * Message that asks the service worker to send a request. The request then completes even if the page is
+ * closed.
+ */
 export interface ProxiedRequest {
   readonly type: 'pass-on'
   readonly address: string

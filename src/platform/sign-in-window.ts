@@ -4,8 +4,9 @@
  */
 export interface SignInWindow {
   /**
-   * Opens the window and resolves when it is closed. Call this in the handler of a tap, so that the browser
-   * doesn't block the window. If it does, the sign-in page replaces the app, which restarts afterwards.
+   * Opens the window and resolves when it is closed. Call this in the handler of a tap, because browsers
+   * block windows that open by themselves. If the window is blocked nevertheless, the sign-in page replaces
+   * the app, which restarts afterwards.
    */
   open(createUrl: (hasWindow: boolean) => Promise<string>): Promise<void>
   /** Calls `listener` when another window stores a value under this key. Returns the unsubscribe function. */

@@ -83,7 +83,9 @@ export class SoundFeedbackService {
     })
   }
 
-  /** Loads sounds in advance. Otherwise, the first ones would come too late. */
+  /**
+   * Loads sounds in advance. Otherwise, each sound would come too late when it is played for the first time.
+   */
   preload(...sounds: readonly Sound[]): void {
     if (!this.#isMuted) for (const sound of sounds) void this.#load(sound)
   }

@@ -11,7 +11,7 @@ interface PrimaryButtonProps extends ComponentProps<'button'> {
   iconAtEnd?: boolean
   /** Height: 56, 48 or 40 px. */
   size?: 'l' | 'm' | 's'
-  /** `orange` marks the next step and appears only once per screen. */
+  /** `orange` is for the main action and appears only once per screen. */
   tone?: 'orange' | 'ink' | 'grey' | 'pale' | 'white' | 'pink'
   /** Fills the available width. */
   wide?: boolean

@@ -17,8 +17,8 @@ interface GroupTabsProps<Name extends string | null> {
   chosen: Name
   onChoose: (name: Name) => void
   /**
-   * Hides the titles, for a row above a list that has been scrolled. `pinned`: for a sticky row whose upper
-   * 34 px are out of view. `folded`: makes the row 34 px lower.
+   * Hides the titles once the list below the row has been scrolled. `pinned`: the row is sticky, and its
+   * upper 34 px are out of view. `folded`: the row shrinks from 84 to 50 px.
    */
   collapseMode?: 'pinned' | 'folded'
 }

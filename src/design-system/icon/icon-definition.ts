@@ -7,8 +7,8 @@ export interface IconDefinition {
   /** Colour unless the `Icon` sets another one. Default: the text colour. */
   readonly colour?: string
   /**
-   * Size in pixels, 24 by default. Slim icons set [width, height], which cuts off the empty sides instead of
-   * shrinking the icon.
+   * Size in pixels, 24 by default. For slim icons, [width, height] cuts off the empty sides of the picture
+   * without shrinking it.
    */
   readonly size?: number | readonly [number, number]
 }

@@ -75,5 +75,5 @@ function loadIcons(): Promise<void> {
   return pendingImport
 }
 
-// Loads the other icons before they are needed, but after the first screen.
+// Loads the lazy icons before they are needed, but after the first screen.
 setTimeout(() => void loadIcons(), 1500)

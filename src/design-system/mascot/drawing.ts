@@ -57,8 +57,8 @@ export const poses: Record<Pose, { [part in Part]?: readonly number[] }> = {
   hidden: { body: [0, 0, -0.999], studs: [-6], lids: [1] },
 }
 
-// The ring keeps the pupil inside the eye. It remains visible as a white line when a cheek or lid closes the
-// eye.
+// The ring keeps a white border around the pupil, in whatever direction the eye looks. When a cheek or lid
+// closes the eye, a part of the ring remains visible as a white line.
 const eye = (x: number) => `<g transform="translate(${x} -18.5)"><g data-part="eyes">
   <circle r="9.6" fill="#fff"/>
   <g data-part="look"><circle r="5.4"/><circle cx="1.9" cy="-2.1" r="1.7" fill="#fff"/></g>

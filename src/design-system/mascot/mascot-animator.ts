@@ -11,14 +11,14 @@ const springMs = 260
 /** Clips to play in sequence. A number is a pause in milliseconds. */
 type ClipSequence = readonly (ClipName | number)[]
 
-/** Animation of the mascot: plays `intro` once, then repeats `loop` until the next step. */
+/** Animation of the mascot: plays `intro` once, then repeats `loop` until another animation starts. */
 export interface MascotStep {
   readonly intro?: ClipSequence
   readonly loop?: ClipSequence
 }
 
 /**
- * Animates one mascot. A new step interrupts the previous one and starts from the current position. With
+ * Animates one mascot. A new animation interrupts the current one and continues from its position. With
  * reduced motion the pose changes immediately, but each clip takes the same time.
  */
 export class MascotAnimator {
@@ -39,7 +39,7 @@ export class MascotAnimator {
     return this.#running[0]?.playState === 'running'
   }
 
-  /** Resolves to true at the end of the clip, or to false if another step interrupts it. */
+  /** Resolves to true at the end of the clip, or to false if another animation interrupts it. */
   playClip(clip: ClipName): Promise<boolean> {
     return this.play({ intro: [clip] })
   }
@@ -55,7 +55,9 @@ export class MascotAnimator {
     }
   }
 
-  /** Interrupts the current step. The mascot moves directly to the pose at the end of the current clip. */
+  /**
+   * Interrupts the current animation. The mascot moves directly to the pose at the end of the current clip.
+   */
   stop(): void {
     this.#lastStepId++
     void this.#run({ duration: springMs })
@@ -94,7 +96,8 @@ export class MascotAnimator {
       frames.push({ transform: end, offset: settledOffset, easing: softEasing }, { transform: end })
       this.#running.push(node.animate(frames, duration))
     })
-    // `finished` rejects when another clip cancels this one. `play` detects that by the changed step id.
+    // `finished` rejects when another clip cancels this one. `play` then notices that `#lastStepId` has
+    // changed.
     return clock.finished.catch(() => undefined)
   }
 }

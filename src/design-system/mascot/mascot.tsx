@@ -18,7 +18,10 @@ interface MascotProps {
   className?: string
 }
 
-/** The app's mascot, a small brick. Place it so that it looks at the next step and never covers a brick. */
+/**
+ * The app's mascot, a small brick. Place it so that it looks at what the user should do next, and never
+ * covers a brick.
+ */
 export function Mascot({ size = 50, animation, idleClip, pose, animator, className }: MascotProps) {
   const container = useRef<HTMLDivElement>(null)
   const [ownAnimator] = useState(() => animator ?? new MascotAnimator(pose))

@@ -7,7 +7,7 @@ interface PartTileProps {
   /** Read out by screen readers, but not visible. */
   name: string
   picture: string | null | undefined
-  /** Pictures of the part in the other colours that are needed. */
+  /** Pictures of the same part in other colours, if the user needs several colours. */
   otherPictures?: readonly string[]
   /** For example "×10", or "3/6" while the user collects the parts. */
   caption: string

@@ -108,7 +108,8 @@ export class HighlightPainter {
   }
 
   /**
-   * Returns `fullArea` if the whole canvas has to be repainted, or `emptyArea` if only fading windows change.
+   * Returns the area to repaint: `fullArea`, or `emptyArea` if windows only fade. `#step` then adds the areas
+   * of these windows.
    */
   #applyHighlight(highlight: Highlight): Box {
     const previous = this.#highlight

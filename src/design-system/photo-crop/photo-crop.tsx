@@ -5,8 +5,8 @@ interface PhotoCropProps {
   /** Address of the scan photo. */
   photo: string
   /**
-   * Area in pixels of the photo. It should have the same aspect ratio as the element, because it is stretched
-   * to fill it.
+   * Section of the photo, in the photo's pixels. It is stretched to fill the element, so both should have the
+   * same aspect ratio.
    */
   crop: Box
   className?: string

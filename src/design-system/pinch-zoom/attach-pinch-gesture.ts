@@ -24,8 +24,8 @@ export function attachPinchGesture(element: HTMLElement): () => void {
         // Releases the button below the fingers, because this gesture is not a tap.
         event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
         start = { ...pinch, ...lift(element) }
-        // Browsers send the end of a touch only to the element where it started. If that element has been
-        // removed from the page, the event doesn't reach its ancestors.
+        // Listens on the touched elements themselves: if one of them is removed from the page, its events no
+        // longer reach `element`.
         for (const { target } of event.touches)
           for (const eventName of ['touchend', 'touchcancel'] as const)
             (target as HTMLElement).addEventListener(eventName, release, { signal })

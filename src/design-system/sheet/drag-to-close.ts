@@ -8,8 +8,8 @@ const dragThresholdPx = 6
 
 /**
  * Lets the user drag a sheet down to close it. The sheet can be caught while it is still moving, and resists
- * being dragged upwards. Lists inside it scroll to their top first. Returns a function that removes the
- * listeners.
+ * being dragged upwards. A list inside the sheet scrolls to its top before the sheet moves. Returns a
+ * function that removes the listeners.
  */
 export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
   let start: { x: number; y: number; offset: number; lists: Element[] } | undefined

@@ -8,8 +8,8 @@ interface TabViewsProps<Name extends string> {
 }
 
 /**
- * Content of the selected tab. Place it directly after the tab bar, because it measures the element before
- * it. Each view keeps its state and scroll position.
+ * Content of the selected tab. Place it directly after the tab bar, whose height it measures. Each view keeps
+ * its state and scroll position.
  */
 export function TabViews<Name extends string>({ chosen, className, children }: TabViewsProps<Name>) {
   const container = useRef<HTMLDivElement>(null)
@@ -22,12 +22,12 @@ export function TabViews<Name extends string>({ chosen, className, children }: T
     const views = container.current!
     const bar = views.previousElementSibling!
     const scroller = findScrollParent(views)!
-    // Where the bar ends while it is sticky, measured from the top of the scrolling element.
+    // Bottom edge of the sticky bar, measured from the top of the scrolling element.
     const barBottom = (parseFloat(getComputedStyle(bar).top) || 0) + bar.getBoundingClientRect().height
     const depth = () => scroller.getBoundingClientRect().top + barBottom - views.getBoundingClientRect().top
     const targetDepth = Math.max(0, scrollDepths.current.get(chosen) ?? 0)
-    // If the bar isn't sticky yet, a view that is opened for the first time doesn't scroll, so that the
-    // content above the bar stays visible.
+    // A view without a saved position starts at its top. If its top is visible already, the page doesn't
+    // scroll, so that the content above the bar stays visible.
     if (targetDepth || depth() > 0) scroller.scrollBy({ top: targetDepth - depth(), behavior: 'instant' })
     const saveDepth = () => void scrollDepths.current.set(chosen, depth())
     scroller.addEventListener('scroll', saveDepth, { passive: true })

@@ -35,7 +35,7 @@ let isGuarded = false
 globalThis.window?.addEventListener('popstate', () => (lastTouch = null))
 
 function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
-  // Adding the same listeners again has no effect.
+  // Runs for every guard, but browsers add the same listener only once.
   window.addEventListener('pointerdown', handlePointerDown, true)
   window.addEventListener('click', blockGuardedClick, true)
   if (!lastTouch) return undefined

@@ -19,7 +19,7 @@ export function Thumbnail({ label, shape = 'tall', onTap, className, children }:
     <Pressable
       className={[styles.thumbnail, styles[shape], className].filter(Boolean).join(' ')}
       aria-label={label}
-      // Ignores the second tap of a double tap, which would swap the views back.
+      // Ignores the second tap of a double tap, which would undo the first one.
       onClick={({ detail }) => detail < 2 && onTap()}
     >
       {children}

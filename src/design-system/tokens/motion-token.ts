@@ -23,7 +23,7 @@ let reducedMotionQuery: MediaQueryList | undefined
 
 /**
  * Whether the user prefers reduced motion. Animations started by scripts have to check this, because the CSS
- * rules don't affect them. Fast enough to be called in every frame.
+ * rule that turns off animations doesn't affect them. Fast enough to be called in every frame.
  */
 export function prefersReducedMotion(): boolean {
   reducedMotionQuery ??= matchMedia('(prefers-reduced-motion: reduce)')

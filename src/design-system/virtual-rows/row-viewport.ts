@@ -4,7 +4,8 @@ import { layoutRows, type RowLayout, visibleRows, scrollCorrection, type Visible
 
 interface RowViewportState extends VisibleRange {
   /**
-   * Counts the rows whose measured height differed from the estimated one. A change triggers a new layout.
+   * Number of rows so far whose measured height differed from the estimated one. When it changes, the
+   * positions of all rows are calculated again.
    */
   readonly corrections: number
   /** Key of the row that contains the focused element. */
@@ -37,7 +38,7 @@ export class RowViewport extends StateHolder<RowViewportState> {
     }
   }
 
-  /** Tracks the visible part of the list. Returns a function that stops it. */
+  /** Tracks the visible part of the list. Returns a function that stops the tracking. */
   observeList(list: HTMLElement): () => void {
     const scroller = findScrollParent(list)!
     const isPage = scroller === document.scrollingElement
@@ -85,8 +86,8 @@ export class RowViewport extends StateHolder<RowViewportState> {
   #updateVisibleRange(visible: VisibleRange): void {
     const [first, last] = visibleRows(this.#layout, this.state)
     const [nowFirst, nowLast] = visibleRows(this.#layout, visible)
-    // Renders the list only if other rows have become visible, or if its top edge has come into view or left
-    // it. `scrollCorrection` depends on whether the top edge is visible.
+    // Renders the list again only if it shows other rows, or if its top edge has appeared or disappeared.
+    // `scrollCorrection` depends on whether the top edge is visible.
     if (first !== nowFirst || last !== nowLast || this.state.from > 0 !== visible.from > 0) this.emit(visible)
   }
 

@@ -4,8 +4,9 @@ import styles from './virtual-rows.module.css'
 import { layoutRows, type RowLayout, visibleRows } from './row-layout'
 import { RowViewport } from './row-viewport'
 
-/** Limits for the rows that are rendered outside the visible area, on each side. */
+/** Rows up to this far above and below the visible area are rendered, too. */
 const overscanPx = 600
+/** Maximum number of rows that are rendered above the visible area, and also below it. */
 const maxOverscanRows = 4
 
 interface VirtualRowsState {

@@ -18,7 +18,7 @@ function watchVisibility(
   { onShown, onHidden, threshold = 1 }: VisibilityOptions,
 ): () => void {
   let isShown = false
-  // Slightly less than 1, because rounding can keep a fully visible element below 1.
+  // Slightly less than 1, because rounding can keep the ratio of a fully visible element below 1.
   const shownRatio = Math.min(threshold, 0.99)
   const observer = new IntersectionObserver(
     (entries) => {

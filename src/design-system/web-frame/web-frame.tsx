@@ -22,7 +22,7 @@ export function PreloadedPage({ title, url }: WebPage) {
   return <iframe key={url} title={title} src={url} className={styles.preloaded} sandbox={sandbox} />
 }
 
-/** Shows a page of our own site or of another one inside the app. */
+/** Shows a web page inside the app, from our own site or another one. */
 export function WebFrame({ title, url }: WebPage) {
   const [status, setStatus] = useState<'loading' | 'success' | 'error'>('loading')
   const hasFailed = status === 'error'
