@@ -24,8 +24,8 @@ export function hasVisitedBefore(): boolean {
 }
 
 /**
- * Whether the app was opened from an iPhone's home screen. There it has its own storage, and other websites
- * have no Back button that returns to the app. Undefined on other devices.
+ * Whether the app was opened from an iPhone's home screen. It then has its own storage, and no browser
+ * toolbar with a Back button. Undefined on other devices.
  */
 export function isIosHomeScreenApp(): boolean | undefined {
   return (navigator as { standalone?: boolean }).standalone

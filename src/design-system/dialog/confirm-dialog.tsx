@@ -11,7 +11,7 @@ interface ConfirmDialogOptions {
   confirmLabel: string
   /** Default: "Cancel". */
   cancelLabel?: string
-  /** Whether the action can't be undone. Its button is red then and can't be tapped immediately. */
+  /** Whether the action can't be undone. If so, its button is red, and disabled for a moment. */
   isDestructive?: boolean
   isDark?: boolean
   isInRow?: boolean

@@ -1,9 +1,9 @@
 import { fall, rise, type Clip } from './drawing'
 
 /**
- * Animation clips of the mascot. Each part has a list of keyframes, `[ms, values for its transform, easing]`,
- * whose values are offsets from the pose at the end of the clip. A keyframe with only a time holds the
- * previous position until then. A clip without `to` ends in the current pose.
+ * Animation clips of the mascot. Each part has a list of keyframes: `[ms, values for its transform, easing]`.
+ * The values are offsets from the pose at the end of the clip. A keyframe with only a time holds the previous
+ * position until then. A clip without `to` ends in the current pose.
  *
  * To add a clip, write one line per part. The eyes move first, then face and body, and the studs last. The
  * lids close before the mascot turns.

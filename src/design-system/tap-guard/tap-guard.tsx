@@ -69,8 +69,8 @@ function handlePointerDown({ clientX: x, clientY: y, target, timeStamp }: Pointe
 }
 
 /**
- * Blocks clicks whose press was near the guarded position. The guard element may have disappeared when the
- * finger is lifted, and only then do browsers choose the target of the click.
+ * Blocks clicks that began near the guarded position. The guard element alone is not enough: browsers choose
+ * the target of a click when the finger is lifted, and the element may have disappeared by then.
  */
 function blockGuardedClick(event: MouseEvent): void {
   // Clicks by keyboard have a `detail` of 0.

@@ -19,9 +19,9 @@ interface VirtualRowsState {
 }
 
 /**
- * Calculates which rows are near the screen. Rows keep their state as long as their key exists, and the
- * visible rows keep their position when rows above them change. `heightOf`: estimated height of a row, used
- * until it has been measured.
+ * Calculates which rows are near the screen. `keys`: identify the rows, so that the visible ones keep their
+ * state and position when rows above them change. `heightOf`: estimated height of a row, used until it has
+ * been measured.
  */
 export function useVirtualRows(
   keys: readonly string[],

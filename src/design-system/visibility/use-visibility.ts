@@ -10,8 +10,8 @@ interface VisibilityOptions {
 }
 
 /**
- * Calls back when an element comes into view or has completely left it. Returns a function that stops
- * watching.
+ * Calls `onShown` when an element comes into view, and `onHidden` when it has left completely. Returns a
+ * function that stops watching.
  */
 function watchVisibility(
   element: Element,
