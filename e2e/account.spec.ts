@@ -57,7 +57,7 @@ test('signing in brings a user’s bricks, photos and name to another device', a
   const name = `frida_${Date.now() % 1e6}`
   await nameField.fill(`${name}! `)
   await expect(nameField).toHaveValue(name)
-  // The app saves the name while the user types it. Meanwhile, the button is busy.
+  // The app saves the name while the user types it. The "Next" button is busy until the name is saved.
   const nextButton = sheet.getByRole('button', { name: 'Next' })
   await expect(nextButton).not.toHaveAttribute('aria-busy')
   await nextButton.tap()
@@ -130,7 +130,7 @@ test('after the browser has deleted its storage, a user still finds their bricks
 }) => {
   test.slow()
   /**
-   * Safari deletes everything that the app has stored after a week without a visit, but not the server's
+   * After a week without a visit, Safari deletes everything that the app has stored, except the server's
    * cookies.
    */
   const returnAfterAWeek = async ({ page }: App) => {

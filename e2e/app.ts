@@ -153,8 +153,8 @@ export class App {
   }
 
   /**
-   * Loses the response to the first request of this operation, after the server has carried it out. Returns a
-   * function that returns the number of requests so far.
+   * Lets the server carry out the first request of this operation, but drops the response. The returned
+   * function tells how many requests there have been so far.
    */
   async loseFirstResponse(name: string): Promise<() => number> {
     let requestCount = 0

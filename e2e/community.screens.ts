@@ -96,7 +96,7 @@ async function likeAndFollow(app: App, craft_id: string): Promise<void> {
   const friend = new App(await context.newPage())
   await friend.open()
   const variables = { ...imageOptions, craft_id }
-  // Other users can't like a photo before it has been reviewed.
+  // Waits until the photo has been reviewed. Other users can't like it earlier.
   await expect.poll(async () => (await friend.request(GetPublicUserCraft, variables)).user_craft).toBeTruthy()
   const { user_craft: post } = await friend.request(GetPublicUserCraft, variables)
   await friend.request(ToggleCraftLike, { craft_id })

@@ -163,7 +163,7 @@ test('a like or follow that was undone on the user’s other phone is undone her
 }) => {
   await app.open()
   await app.selectTab('Feed')
-  // Leaves out posts by `@builder…`: they come from other tests, which count their likes.
+  // Skips posts by `@builder…`, because the tests that have created them also count their likes.
   const samplePosts = app.visiblePage.locator('[data-key]').filter({ hasNotText: '@builder' })
   const row = await scrollTo(app.visiblePage, samplePosts.first())
   const post = row.getByRole('article')
@@ -197,7 +197,7 @@ test('a phone is notified once of a follower and of a like, whether the app is v
   friend,
   page,
 }) => {
-  // Stands in for the browser's push service.
+  // A local server replaces the browser's push service and records the requests.
   const pushed: string[] = []
   const pushService = createServer((request, response) => {
     pushed.push(request.url!)
@@ -221,8 +221,8 @@ test('a phone is notified once of a follower and of a like, whether the app is v
     Boolean(response.request().postData()?.includes('UpdateRegistrationToken')),
   )
   await app.open()
-  // The app can subscribe to push only once its service worker is active. If the app registered the phone too
-  // early, a reload makes it try again.
+  // The app can subscribe to push only once its service worker is active. If it registered the phone before
+  // that, without a push endpoint, a reload makes it register again.
   await page.evaluate(() => navigator.serviceWorker.ready)
   const registrationBody = (await registrationResponse).request().postData()!
   if (!registrationBody.includes('endpoint')) await app.reload()
@@ -235,7 +235,7 @@ test('a phone is notified once of a follower and of a like, whether the app is v
   await expect(newsButton).toHaveText('1')
   expect(pushed).toEqual([])
 
-  // Other users can't like the photo before it has been reviewed.
+  // Waits until the photo has been reviewed. Other users can't like it earlier.
   await expect
     .poll(async () => (await friend.request(GetPublicUserCraft, { ...imageOptions, craft_id })).user_craft)
     .toBeTruthy()

@@ -14,7 +14,7 @@ test('the scanning tips advance by themselves, by taps on their left and right h
   }
   await expectPage(1, 'Spread the bricks out')
 
-  // The first video ends after 8 seconds.
+  // The video of the first tip ends after 8 seconds. Then the second tip appears by itself.
   await expect(tips.getByRole('heading', { name: 'Set large' })).toBeVisible({ timeout: 15_000 })
   await page.touchscreen.tap(100, 300)
   await expectPage(1, 'Spread the bricks out')

@@ -63,7 +63,7 @@ screens('ideas search', async ({ app, page, takeScreenshot }) => {
 
 const cards = (app: App) => app.visiblePage.getByTestId('ideasScreenIdeasList')
 
-/** Returns one of the filters. 0: size, 1: how many of the parts the user must have. */
+/** Returns a filter's button: 0 for the size, 1 for how many of an idea's parts the user must have. */
 const filterButton = (app: App, index: number) => app.visiblePage.getByTestId('ideasFilter').nth(index)
 
 async function openFeed({ tabBar, visiblePage }: App): Promise<void> {

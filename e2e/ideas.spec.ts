@@ -56,7 +56,7 @@ test('an idea is found by its name', async ({ app, page }) => {
   await app.button('Cancel').tap()
   await expect(app.heading('Ideas')).toBeVisible()
 
-  // The field also gets the focus when the page is already loaded and opens immediately.
+  // The search page had to load the first time. Now it opens immediately, and must still focus the field.
   await search.tap()
   await expect(field).toBeFocused()
 })

@@ -73,8 +73,8 @@ const partCells = (app: App) => app.visiblePage.getByTestId('stavlinPartCell')
 const title = (app: App) => app.visiblePage.getByRole('heading', { level: 1 })
 
 /**
- * Mocks the request that loads the instructions. To count their pages, the idea's screen sends the same
- * request with `first: 1`, which isn't mocked.
+ * Mocks the request that loads the instructions. The idea's screen sends the same request with `first: 1` to
+ * count the pages; that one isn't mocked.
  */
 async function mockPages(page: Page, handler: (route: Route) => unknown): Promise<void> {
   await page.route('**/graphql', (route) =>

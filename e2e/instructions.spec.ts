@@ -71,7 +71,7 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
 
   await page.evaluate(() => navigator.serviceWorker.ready)
   await context.setOffline(true)
-  // Waits for the offline message, because it moves the Back button too.
+  // Waits until the offline message has slid in, because it moves the Back button.
   const offline = page.getByText('No Internet. Reconnecting…')
   await offline.tap({ trial: true })
   await app.button('Next page').tap()
@@ -97,8 +97,8 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await bricksAppear
   await expect(app.visiblePage.getByText('Ta-da!')).toBeVisible()
   await expect(app.button('Next page')).toBeDisabled()
-  // The last page shows no parts. Its button must stay in place all the same, so that one tap too many
-  // doesn't press something else.
+  // The last page shows no parts, but its "Next page" button must stay in place. Otherwise one tap too many
+  // would press something else.
   expect(await app.button('Next page').boundingBox()).toEqual(nextButtonBox)
 
   // The celebration isn't repeated when the user returns from taking the photo.
@@ -160,8 +160,8 @@ test('opened offline, the app shows what it has cached, and the user can finish 
   await context.setOffline(false)
   await expect(app.page.getByText('No Internet. Reconnecting…')).toBeHidden()
 
-  // The app can't know offline how many parts of the van are in a new pile, so it must not show the number
-  // for the old pile.
+  // The idea's page shows how many of the van's 57 parts are in the pile. Offline, the app can't know this
+  // for a new pile, and must not show the old pile's number.
   const match = app.visiblePage.getByText(/^\d+\/57$/)
   await app.open(van)
   await expect(match).toBeVisible()
@@ -182,8 +182,8 @@ test('instructions that fail to load say so, and load by themselves once the net
   page,
 }) => {
   await app.open(van)
-  // Only the request that loads the instructions fails. To count their pages, the idea's screen sends the
-  // same request with `first: 1`.
+  // Aborts only the request that loads the instructions. The idea's screen sends the same request with
+  // `first: 1` to count the pages.
   await page.route('**/graphql', (route) =>
     route.request().postData()?.includes('"first":999') ? route.abort() : route.continue(),
   )

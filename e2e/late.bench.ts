@@ -13,7 +13,8 @@ const filmFolder = 'test-results/film'
 
 test.use({
   trace: 'off',
-  // Shows a frame only when it is completely painted. Otherwise a busy machine would cause white frames too.
+  // Shows each frame only once it is completely painted. Otherwise a busy machine could cause white frames,
+  // not only the app.
   launchOptions: launchOptions('--run-all-compositor-stages-before-draw'),
 })
 
@@ -49,7 +50,8 @@ test('nothing flashes or jumps while the server responds slowly', async ({ app, 
   await back()
 
   await app.selectTab('Workshop')
-  // Waits for the page, because the tab bar responds earlier, and the page of the ideas has a similar button.
+  // Waits until the workshop is visible, not only selected in the tab bar. The page of ideas has a similar
+  // button.
   await expect(app.heading('Workshop')).toBeVisible()
   await record('the pile', () =>
     app.visiblePage

@@ -7,8 +7,8 @@ import { UpdatePoMUserSetCount } from '../src/features/ideas/idea-page/operation
 import { GetPuzzlesFeed } from '../src/features/puzzles/operations.generated'
 import { type App, expect, test, tipKeys } from './app'
 
-// The tests lose the requests of each page. A few seconds later, the page must show the same text as when no
-// request is lost.
+// These tests open pages while requests get lost. After a few seconds, each page must show the same text as
+// when no request is lost.
 
 test.use({ serviceWorkers: 'block', contextOptions: { reducedMotion: 'reduce' } })
 

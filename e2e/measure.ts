@@ -10,10 +10,10 @@ export interface FrameTiming {
   /** Times from each frame to the next, the shortest first. */
   readonly frameTimesMs: readonly number[]
   /**
-   * Longest time for which the page was busy. Only its own CPU time counts, not waiting for a busy machine.
+   * Longest CPU time of a single task on the page's main thread. Waiting for other processes doesn't count.
    */
   readonly longestTaskMs: number
-  /** Frames per second that the page's own work allows, at most 60. */
+  /** At most 60. Only frames that the page's own tasks have delayed count as dropped. */
   readonly framesPerSecond: number
 }
 

@@ -57,7 +57,7 @@ async function measureTapMs({ visiblePage }: App, index: number): Promise<number
   )
 }
 
-/** Fills the pile by repeating its own parts. */
+/** Mocks a pocket with `count` parts, by repeating the parts that it really has. */
 async function fillPile(app: App, scanId: string, count: number): Promise<void> {
   const { scan_bboxes: parts } = await app.request(PomBBoxByScan, { scanId, width: 327 })
   const manyParts = Array.from({ length: count }, (_, index) => {
@@ -67,6 +67,6 @@ async function fillPile(app: App, scanId: string, count: number): Promise<void> 
   await app.mockOperation(PomBBoxByScan.name, (route) =>
     route.fulfill({ json: { data: { scan_bboxes: manyParts } } }),
   )
-  // The server doesn't know the repeated parts, so requests that change them stay pending.
+  // Requests that change parts get no response, because the server doesn't know the repeated parts.
   await app.mockOperation('PomUpdateParts', () => undefined)
 }

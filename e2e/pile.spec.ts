@@ -93,7 +93,7 @@ test('quick taps correct a pile, and a change that cannot be saved is reverted',
   await expect(tiles.and(page.locator('[aria-pressed=true]'))).toHaveCount(count)
 
   await page.getByTestId('pmScanEditBtn').tap()
-  // The second of two quick taps must not confirm the deletion: the button is disabled at first.
+  // The confirm button is disabled at first, so that the second of two quick taps doesn't delete the pocket.
   const disabledMs = await page.getByTestId('pmScanDeleteAcceptBtn').evaluate(async (opener: HTMLElement) => {
     opener.click()
     const confirmSelector = '[aria-label="Delete pocket?"] [data-testid=pmScanDeleteAcceptBtn]'

@@ -16,7 +16,7 @@ test.use({ ...fakeCamera(cameraVideo), permissions: ['camera', 'clipboard-read',
 const dialog = ({ page }: App) => page.getByRole('alertdialog')
 const pockets = ({ visiblePage }: App) => visiblePage.getByTestId(/^pmScansFeedScan_/)
 
-/** Selects one pocket by its number and offers it for transfer. Returns the QR code. */
+/** Starts the transfer of the pocket with this number. Returns the QR code for the receiver. */
 async function offerPocket(phone: App, number: number): Promise<Locator> {
   await phone.tapButton('Transfer')
   await phone.visiblePage.getByRole('button', { name: `Pocket #${number}` }).tap()
@@ -68,7 +68,7 @@ test('pockets are transferred from one phone to another, by code and by link, an
   await receiver.tapButton('Receive')
   await expect(dialog(receiver)).toContainText('1 scan')
 
-  // The pocket is transferred, but the response is lost.
+  // The server transfers the pocket, but its response is lost. The next request doesn't reach the server.
   let lostResponseCount = 0
   await receiver.mockOperation('AcceptImport', async (route) => {
     if (lostResponseCount === 2) return route.fallback()

@@ -40,7 +40,7 @@ screens('review', async ({ app, page, takeScreenshot, translate }) => {
   await takeScreenshot('review/colours-several')
   await app.pressBack()
   await app.pressBack()
-  // Otherwise the second Back would close the page that is opened next.
+  // Waits until the second Back has taken effect. Otherwise it would close the page that is opened next.
   await page.waitForTimeout(600)
   await app.openPage('/pocketEditSuccess', { scanId })
   await page.waitForTimeout(2500)

@@ -77,7 +77,8 @@ test.describe('a user who knows how to scan', () => {
     await page.emulateMedia({ reducedMotion: 'no-preference' })
     await app.openScanner()
     await page.getByRole('button', { name: 'Take photo' }).tap()
-    // Taps when the frame starts moving down the photo, which would take three more seconds.
+    // Taps as soon as the frame starts moving down the photo. The movement would take three
+    // more seconds.
     const stages = await page.getByTestId('viewfinder').evaluate(async (photo) => {
       while (photo.dataset.frame !== 'bottom') await new Promise(requestAnimationFrame)
       const before = photo.dataset.stage

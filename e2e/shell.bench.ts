@@ -62,7 +62,7 @@ test('the first screen soon responds to taps', async ({ browser, baseURL }) => {
       // the server or from the app's cache.
       for (let start = 2; start <= 4; start++) {
         await page.waitForTimeout(1500)
-        // Otherwise the app would reopen the page that was visible before.
+        // Deletes the history state, from which the app would reopen the last visible page.
         await page.evaluate(() => history.replaceState(null, ''))
         duration = await measureTimeToInteractive(page, address)
       }

@@ -7,7 +7,8 @@ screens(
     await takeScreenshot('components')
     const titles = await app.visiblePage.locator('section > h2').allTextContents()
     for (const title of titles) {
-      // First a window so high that all pictures load, then one that fits the content and the tab bar.
+      // Opens the section in a very high window, so that all its pictures load. The window then shrinks to
+      // the height of the content and the tab bar.
       await page.setViewportSize({ ...device, height: 4000 })
       await app.open(`/dev/showcase?section=${encodeURIComponent(title)}`)
       const content = app.visiblePage.locator('> section')

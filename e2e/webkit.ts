@@ -68,8 +68,8 @@ class Phone {
     await expect(async () => {
       const element = await this.run<ElementReference | null>(findScript)
       expect(element).not.toBeNull()
-      // Waits as a real user would: right after appearing, the button may still move, or ignore the tap as
-      // the second of a double tap.
+      // A button that has just appeared may still move, and the app ignores the second tap of a double tap.
+      // So this waits as long as a real user would.
       const nextFrameScript = 'requestAnimationFrame(() => requestAnimationFrame(arguments[0]))'
       await this.send('POST', '/execute/async', { script: nextFrameScript, args: [] })
       await wait(400)
