@@ -1,5 +1,5 @@
-// `node tools/access-code.js CODE` prints the build settings that let testers open their pages with this
-// code.
+// `node tools/access-code.js CODE` prints the build settings with which this code opens the app's pages for
+// testers.
 import { pbkdf2Sync, randomBytes } from 'node:crypto'
 
 const [code] = process.argv.slice(2)

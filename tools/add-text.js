@@ -9,7 +9,7 @@ if (!english || translations.length !== languages.length || translations.some((t
   process.exit(1)
 }
 
-// French has a space before these characters. No-break spaces keep them from starting a new line.
+// In French, a space separates these characters from the text. No-break spaces keep both on the same line.
 const addFrenchSpaces = (text) =>
   text.replace(/ (?=[!?;])/g, '\u202f').replace(/ (?=[:»])|(?<=«) /g, '\u00a0')
 
@@ -19,7 +19,7 @@ for (const [index, language] of languages.entries()) {
     ...JSON.parse(readFileSync(file, 'utf8')),
     [english]: language === 'fr' ? addFrenchSpaces(translations[index]) : translations[index],
   }
-  // Sorted, so that texts added on two branches rarely conflict at the end of the file.
+  // Sorted, because texts that two branches append at the end of the file would conflict.
   const sorted = Object.fromEntries(
     Object.entries(texts).sort(([firstKey], [secondKey]) => (firstKey < secondKey ? -1 : 1)),
   )

@@ -9,7 +9,7 @@ const orange = '#ff5700'
 for (const [name, size, hasBackground] of [
   ['icon-192', 192],
   ['icon-512', 512],
-  // Phones crop these icons to their own shape.
+  // Phones crop these icons to their own shape, so the background must fill the whole square.
   ['icon-maskable-512', 512, true],
   ['apple-touch-icon', 180, true],
 ]) {

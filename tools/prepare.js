@@ -117,8 +117,8 @@ export const serverEnvironment = {
   // Resizing photos can keep all of Node's usual four threads busy, and then files and large responses have
   // to wait.
   UV_THREADPOOL_SIZE: '8',
-  // These settings of the C library return freed memory, such as that of a photo, to the system immediately.
-  // They are sizes in bytes: smaller blocks stay reserved for the next use.
+  // With these settings, the C library returns freed memory to the system immediately if it is a block of at
+  // least a million bytes, such as that of a photo. It keeps smaller blocks for the next use.
   MALLOC_MMAP_THRESHOLD_: '1000000',
   MALLOC_TRIM_THRESHOLD_: '1000000',
 }

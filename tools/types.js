@@ -16,8 +16,8 @@ const polyfills = new Set(
 const usedPolyfills = new Set()
 
 /**
- * Interfaces by the names of their members. TypeScript declares some members on a common parent, but the
- * compatibility data lists them for each interface.
+ * Names of the interfaces that have a member, by the member's name. TypeScript declares some members on a
+ * common parent interface, but the compatibility data lists them for each interface.
  */
 const interfacesByMember = Object.create(null)
 for (const [owner, members] of Object.entries(api))

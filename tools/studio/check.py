@@ -250,7 +250,7 @@ def assembly_problems(bricks, joints, reported):
     for step in sorted({b.step for b in bricks}):
         pending = [i for i, b in enumerate(bricks) if b.step == step]
         while pending:
-            # The order within a step doesn't matter, so bricks that touch placed ones come first.
+            # Bricks of one step can come in any order. Those that touch placed bricks are tried first.
             pending.sort(key=lambda i: not any(j in placed for j in joints[i]))
             next_brick = next((i for i in pending if bricks[i].loose or not assembly_problem(bricks, i, placed, joints)), None)
             if next_brick is None:
