@@ -27,7 +27,10 @@ interface IdeaPageState {
   readonly status: LoadStatus
   /** Until the idea has loaded, this contains only the fields that the previous page had. */
   readonly idea: IdeaSummary | null
-  /** Whether the idea comes from the cache. Changes that build on cached values must not be saved. */
+  /**
+   * Whether the idea comes from the cache. The user then can't change the number of sets, because the cached
+   * number may be outdated.
+   */
   readonly isStale: boolean
   /** 0 if the idea has no instructions. */
   readonly instructionPageCount: number

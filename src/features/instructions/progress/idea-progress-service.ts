@@ -91,7 +91,7 @@ export class IdeaProgressService {
     }))
   }
 
-  /** Records that the user has taken a piece with another part number in place of a part, or put it back. */
+  /** Records that the user has taken a different piece in place of a part, or has put it back. */
   toggleReplacedPart(
     location: PartLocation,
     pieceId: string,
