@@ -36,7 +36,7 @@ interface LensSettings extends MediaTrackConstraintSet {
   readonly pointsOfInterest?: readonly { readonly x: number; readonly y: number }[]
 }
 
-/** Opens the rear camera, or the only one. Throws a `CameraError`. */
+/** Opens the rear camera, or the only camera of the device. Throws a `CameraError`. */
 export async function openCamera(): Promise<Camera> {
   // Browsers provide `mediaDevices` only over HTTPS.
   if (!('mediaDevices' in navigator)) throw new CameraError('missing')

@@ -11,7 +11,7 @@ import styles from './tap-guard.module.css'
  */
 export function TapGuard() {
   const guard = useRef<HTMLDivElement>(null)
-  // Also runs whenever a hidden page is shown again.
+  // Also runs whenever a hidden page is shown again, which is guarded like a new one.
   useLayoutEffect(() => guardFromTaps(guard.current!), [])
   return <div ref={guard} className={styles.guard} />
 }
