@@ -44,8 +44,8 @@ const sizeFilters: Record<PocketsBuildableSize, (parts: number) => boolean> = {
 }
 
 /**
- * Functions that read the user's own ideas: those that they have saved, and those that they have built. All
- * other filters are ignored for them.
+ * Functions that read the ideas that the user has saved or built. The feed lists all of them, whatever the
+ * other filters are.
  */
 const ownIdeaReaders = { saved: favourites, recent: recentlyBuilt }
 

@@ -15,7 +15,7 @@ export interface PartAmount extends ColouredPart {
   readonly quantity?: number
   /** How many pieces the user has. */
   readonly userQuantity?: number
-  /** Colours in which the part is needed besides `colourFamily`, which is the most frequent one. */
+  /** Further colours in which the part is needed. `colourFamily` is the most frequent one. */
   readonly otherColours?: readonly ColouredPart[]
 }
 

@@ -233,7 +233,7 @@ test('the leaderboard counts the parts that were added to pockets this month', a
   const rest = await readLeaderboard(100, start.pageInfo.endCursor!)
   expect([...start.edges, ...rest.edges]).toEqual(after.edges)
 
-  // Deleted pockets no longer count, and those that were moved to another user count only once.
+  // A deleted pocket no longer counts. After the merge, the other pocket only counts for the remaining user.
   await client.request(PomDeleteScan, { scanId })
   const next = await newUser()
   await next.client.request(MergeProfiles, { sourceToken: client.token, targetToken: next.client.token })
