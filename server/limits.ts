@@ -36,7 +36,10 @@ const unlimited: typeof defaultLimits = {
 const addressFactor = 10
 /** Maximum number of blocks and reports by one account. */
 const maxComplaintsPerDay = 500
-/** Maximum number of push messages to one user. Further activities only appear in the user's list. */
+/**
+ * Maximum number of push messages to one user. Further activities only appear in the app's list of
+ * notifications.
+ */
 const maxNotificationsPerHour = 20
 const maxBoxesPerMinute = 60
 const maxSignInsPerMinute = 60
@@ -95,8 +98,8 @@ export class Limits {
   }
 
   /**
-   * Like `assertDiskSpace`, but lets most of the reserved space be used. Called before saving rows of a few
-   * bytes, of which a client may still send millions.
+   * Like `assertDiskSpace`, but allows using most of the reserved space. Called before saving tiny rows,
+   * because a client may send millions of them.
    */
   assertMinimalDiskSpace(): void {
     this.assertDiskSpace(0.2)

@@ -71,7 +71,7 @@ export class Push {
     this.webPush.send(userId, createMessage, new Set(openPages.map(({ deviceId }) => deviceId)))
   }
 
-  /** Called when the account is deleted, which includes signing out. */
+  /** Called when the user signs out or deletes the account. */
   closeStreamsOf(account: string): void {
     for (const page of this.#pages) if (page.account === account) this.#close(page)
   }

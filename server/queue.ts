@@ -64,8 +64,8 @@ export class Queue {
 
   constructor(
     /**
-     * Number of tasks that run at the same time. As many again may start for addresses without a running
-     * task, so that these never wait for long.
+     * Maximum number of tasks that run at the same time. It is doubled for addresses without a running task,
+     * so that they don't have to wait for long.
      */
     private readonly concurrency: number,
     /** Maximum number of running and waiting tasks. */

@@ -258,7 +258,7 @@ describe('a running server', () => {
   test('rejects large and unknown requests, and keeps running', async () => {
     const response = await post('/auth/refresh', { refresh_token: 'x'.repeat(100_000) })
     expect(response.status).toBe(413)
-    // Routes that accept no large body must still respond.
+    // Requests without a matching route must get a response too, even if their body is large.
     expect((await post('/remote-config', 'x'.repeat(100_000))).status).toBe(405)
     expect((await post('/no/where', 'x')).status).toBe(404)
     expect(await errorCodeOf(client.token)).toBeUndefined()
@@ -386,9 +386,9 @@ test('the server refuses to start if its database is missing, but not if there a
   const databaseFile = join(folder, 'server.db')
   renameSync(databaseFile, `${databaseFile}.aside`)
   for (const name of ['token.key', 'push-keys.json', 'pictures/photos']) {
-    // A copy made on a full disk: an empty file.
+    // Simulates a copy that was made on a full disk.
     if (name === 'push-keys.json') writeFileSync(databaseFile, '')
-    // A copy made while the server was running, without the write-ahead log.
+    // Simulates a copy that was made while the server was running, without the write-ahead log.
     if (name === 'pictures/photos') writeFileSync(databaseFile, Buffer.alloc(4096))
     await expect(start()).rejects.toThrow(`${name} is there. Put server.db back`)
     rmSync(join(folder, name), { recursive: true })

@@ -2,14 +2,17 @@ import { RoundRobin, type Sender } from './queue'
 
 /** Duration of a time slice, after which the event loop handles other work. */
 const sliceMs = 10
-/** Responses that need more time slices count as long. */
+/** Number of time slices after which a response counts as long. */
 const shortTaskSlices = 10
 
 /** Tasks that wait for their next time slice, with the function that resumes each. */
 const waiting = new Map<TimeSlicedTask, () => void>()
 const roundRobin = new RoundRobin()
 let sliceEnd = 0
-/** Whether new requests share the current time slice. True until the end of the event loop's current turn. */
+/**
+ * Whether a request has begun a time slice in the current turn of the event loop. Other new requests then
+ * share that slice.
+ */
 let isSliceShared = false
 
 /**

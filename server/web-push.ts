@@ -91,7 +91,7 @@ export class WebPush {
   }
 
   /**
-   * Registers a device for this user instead of its previous one, or removes the device if `text` contains no
+   * Registers a device for this user, replacing its previous user. Removes the device if `text` contains no
    * `address`. Returns false if `text` is invalid or the address is not allowed.
    */
   register(userId: string, text: string): boolean {

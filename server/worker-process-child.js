@@ -10,8 +10,8 @@ process.on('disconnect', killSelf)
 if (!process.connected) killSelf()
 
 /**
- * Handles the requests of the server. If the process takes more memory than `maxIdleMemoryBytes` after a
- * response, the server replaces it.
+ * Calls `handle` for each request of the server. If the process then takes more memory than
+ * `maxIdleMemoryBytes`, the server replaces it.
  */
 export function handleRequests(handle, maxIdleMemoryBytes = Infinity) {
   process.on('message', async ({ id, request }) => {
@@ -19,7 +19,7 @@ export function handleRequests(handle, maxIdleMemoryBytes = Infinity) {
       (result) => ({ result }),
       (error) => ({ error: String(error) }),
     )
-    gc() // frees photos, which are outside of the JavaScript heap and would accumulate
+    gc() // frees the buffers of photos, which would accumulate outside of the JavaScript heap
     process.send({ id, ...response, isLast: process.memoryUsage.rss() > maxIdleMemoryBytes })
   })
 }

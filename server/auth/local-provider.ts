@@ -101,8 +101,8 @@ export const localProviderRoutes: Route[] = [
 ]
 
 /**
- * Parses the request for an authorization code. Such codes are only sent to the callback address of this
- * server.
+ * Parses the request for an authorization code. Throws if the code would be sent to any address except this
+ * server's callback.
  */
 function parseAuthorizationRequest(request: HttpRequest, provider: string | undefined) {
   const url = new URL(request.url)
@@ -202,7 +202,7 @@ async function exchangeCode({ db, now }: Services, request: Request): Promise<Re
     grant.redirect_uri === form.get('redirect_uri') &&
     grant.challenge === sha256(form.get('code_verifier') ?? '')
   if (!isValid) return Response.json({ error: 'invalid_grant' }, { status: 400 })
-  // The id can serve as token, because it never leaves this process.
+  // The person's id can serve as the token, because this response never leaves the process.
   return Response.json({ access_token: grant.subject, token_type: 'bearer' })
 }
 

@@ -9,8 +9,8 @@ import { localProviderRoutes } from './local-provider'
 import { signInRoutes } from './sign-in'
 
 /**
- * Accepts only tokens in the format of `randomSecret`. An unknown token creates an account, and other people
- * could guess a short one.
+ * Accepts only tokens in the format of `randomSecret`. The server creates an account for each unknown token,
+ * and other people could guess a short one.
  */
 const refreshRequestSchema = v.object({ refresh_token: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)) })
 /** `known`: whether to restore the account from the cookie, because the app has lost its stored session. */

@@ -76,11 +76,12 @@ test('a user who signs in keeps their data, and finds it on another device', asy
   expect((await userOf(second)).id).toBe(before.id)
   expect((await userOf(tablet)).id).toBe(guest.id)
 
-  // If the response to `MergeProfiles` is lost, the old token still leads to the same user.
+  // The tablet's old token now leads to the same user too. The app still uses it if the response to
+  // `MergeProfiles` is lost.
   await second.request(MergeProfiles, { sourceToken: tablet.token, targetToken: second.token })
   expect((await userOf(tablet)).id).toBe(before.id)
 
-  // Signing out deletes the session, but not the user.
+  // Signing out deletes both accounts of the tablet. The user stays, and is still signed in on the phone.
   const headers = { authorization: `Bearer ${second.token}` }
   await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })
   for (const signedOut of [second, tablet]) await expect(userOf(signedOut)).rejects.toThrow('UNRECOGNIZED')
@@ -157,7 +158,7 @@ test('a phone whose browser storage was cleared finds its user again, unless the
   const returning = await openApp()
   expect(returning).toMatchObject({ user, session: { provider: 'google' } })
 
-  // The app has been open for two hours, so its token has expired.
+  // Signs out after two hours, when the app's token has expired.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 3_600_000 })
   await returning.session.switchToAnonymous()
   vi.useRealTimers()

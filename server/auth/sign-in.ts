@@ -71,7 +71,7 @@ export const signInRoutes: Route[] = [
       )
       const url = new URL(authorizationUrl)
       const language = searchParams.get('lang')
-      // Our own consent page uses the app's language. Other providers have different parameters for it.
+      // Passes the app's language to our own consent page. Other providers name this parameter differently.
       if (language && url.origin === origin) url.searchParams.set('lang', language)
       return new Response(null, { status: 303, headers: { Location: url.href } })
     },

@@ -15,7 +15,7 @@ afterAll(async () => {
 })
 
 const schema = buildSchema(readFileSync(new URL('../schema.graphql', import.meta.url), 'utf8'))
-/** Operations of released versions of the app that have changed since. */
+/** Earlier texts of operations that have been changed. Released versions of the app still send them. */
 const olderDocuments = JSON.parse(
   readFileSync(new URL('older-documents.json', import.meta.url), 'utf8'),
 ) as string[]

@@ -131,8 +131,8 @@ const truncateErrors: Plugin = {
 const addPartsVersion: Plugin<Context> = {
   onExecute: ({ args }) => {
     const readVersions = () => readPartsVersions(args.contextValue)
-    // Queries read the versions first, because the response may lack a change that is made while it is
-    // created. Mutations read them at the end, so that their own change counts.
+    // A query reads the versions before it runs, because its response may lack changes that are made
+    // meanwhile. A mutation reads them afterwards, to include its own change.
     const versionsBefore =
       getOperationAST(args.document, args.operationName)?.operation === 'query' ? readVersions() : undefined
     return {
@@ -152,8 +152,8 @@ function testFaults(switches: TestSwitches): Plugin {
 }
 
 /**
- * Returns errors that are meant for the client unchanged. Logs all others, without the client's input, and
- * replaces them by a general message.
+ * Returns an error unchanged if it is meant for the client. Logs other errors, without the client's input,
+ * and replaces them with a general message.
  */
 function maskError(error: unknown): Error {
   const original = isGraphQLError(error) ? error.originalError : error

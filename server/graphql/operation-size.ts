@@ -13,7 +13,7 @@ const maxDepth = 10
 const maxErrorLength = 1000
 
 /**
- * Maximum size of an operation. The largest ones of the app, which change thousands of parts, stay below this
+ * Maximum size of an operation. The app's largest operations change thousands of parts, and stay below this
  * and `maxJsonTokens`.
  */
 const maxOperationBytes = 4_000_000

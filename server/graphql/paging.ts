@@ -85,7 +85,7 @@ function decodeCursor(cursor: string | null | undefined, list: string): CursorPo
     )
       return position as unknown as CursorPosition
   } catch {
-    // Reported below, like a cursor of another list.
+    // A cursor that can't be decoded is rejected below, like the cursor of another list.
   }
   throw badInput('This cursor does not belong to this list')
 }

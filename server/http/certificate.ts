@@ -18,8 +18,8 @@ export interface Certificate {
 
 interface StoredCertificate extends Certificate {
   /**
-   * This machine's address when its first certificate was created. Phones have opened the app there, and
-   * would treat it as a new app at another address.
+   * This machine's address when its first certificate was created. Phones have opened the app at this
+   * address. At another one, they would treat it as a new app.
    */
   readonly firstAddress: string | undefined
 }
@@ -47,7 +47,7 @@ export function readOrCreateCertificate(addresses: readonly string[], folder: st
   return { ...created, firstAddress }
 }
 
-/** Returns undefined if the file is incomplete, as a full disk or an interrupted copy leaves it. */
+/** Returns undefined if the file is damaged or incomplete, for example because the disk was full. */
 function readCertificate(file: string) {
   const [cert = '', key = ''] = readFileSync(file, 'utf8').split('\n\n')
   if (!cert.endsWith('-----') || !key.trimEnd().endsWith('-----')) return undefined

@@ -49,9 +49,9 @@ export class RequestMemory {
   #checkTimer: NodeJS.Timeout | undefined
 
   /**
-   * `maxAccountBytes`: memory that an account may take while there are no others. All accounts together may
-   * take three times as much. The fuller the memory, the less each may take, so that there is always room for
-   * a new client.
+   * `maxAccountBytes`: memory that an account may take while no other account takes any. All accounts
+   * together may take three times as much. The fuller the memory, the less each account may take, so that
+   * there is always room for a new client.
    */
   constructor(private readonly maxAccountBytes: number) {}
 
@@ -127,7 +127,9 @@ export class RequestMemory {
     this.#add(usage, -usage.bytes)
   }
 
-  /** Starts reading the waiting bodies for which the other uploads from their address leave enough memory. */
+  /**
+   * Starts reading each waiting body for which there is enough memory, or which has waited for `maxWaitMs`.
+   */
   #startWaitingBodies(): void {
     const now = performance.now()
     const incomingBytes = new Map<string, number>()

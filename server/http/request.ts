@@ -2,7 +2,9 @@ import * as v from 'valibot'
 import { maxTextLength } from '../graphql/operation-size'
 import { HttpError } from './errors'
 
-/** Maximum size of a body. Routes with `largeBody` accept more, but not for a single text in a form. */
+/**
+ * Maximum size of a request body, and of each text in a form. Routes with `largeBody` accept larger bodies.
+ */
 export const defaultMaxBodyBytes = 64 * 1024
 /** Maximum size of the headers of a single form part. */
 const maxPartHeaderBytes = 1000
@@ -72,8 +74,8 @@ export class HttpRequest {
   }
 
   /**
-   * The boundary between the form parts, cut off after 70 characters, the maximum length. Searching for a
-   * boundary of thousands of characters would take minutes.
+   * The boundary between the form parts. Boundaries may have up to 70 characters; the rest is cut off,
+   * because searching for thousands of characters would take minutes.
    */
   get #boundary(): string | undefined {
     const contentType = this.headers.get('content-type') ?? ''
@@ -112,7 +114,7 @@ function parseMultipart(form: Buffer, boundary: string): Form {
 
 /** Replaces the photo in the variables of a GraphQL operation when the photo is a separate form part. */
 export const photoPlaceholder = 'file:photo'
-/** The first characters of JPEG, PNG and WebP files in Base64, after the opening quote. */
+/** The beginning of JPEG, PNG and WebP photos in Base64, including the opening quote of the JSON text. */
 const base64PhotoPrefixes = ['"/9j/', '"iVBORw0KGgo', '"UklGR']
 
 /**

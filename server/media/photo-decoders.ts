@@ -9,8 +9,8 @@ interface DecodedPhoto {
 }
 
 /**
- * Addresses that have sent a slower photo only delay each other, see `Queue`. Even large photos are faster on
- * most computers, but some small malicious files take much longer.
+ * Addresses whose photo takes longer than this only delay each other, see `Queue`. On most computers even
+ * large photos take less, but some small malicious files take much more.
  */
 const slowAfterMs = 3000
 

@@ -126,8 +126,8 @@ export class Pictures {
     // The file may be empty after a power cut, because it is saved without waiting for the disk.
     const isReady = () => !!statSync(target, { throwIfNoEntry: false })?.size
     if (isReady()) return readFile(target)
-    // Each client gets its own place in the queue, even for the same picture. Otherwise it could wait behind
-    // thousands of requests by another client.
+    // Queues a task for each client, even if several clients request the same picture. Otherwise a client
+    // could wait behind thousands of requests by another one.
     return this.#queue.run(sender, () => {
       let resizing = this.#pendingReads.get(name)
       if (resizing) return resizing
@@ -252,7 +252,7 @@ export class Pictures {
   }
 }
 
-/** The beginning of the file names of all resized versions of a picture. */
+/** Returns how the file names of a picture's resized versions begin. */
 function cacheName(path: PicturePath): string {
   return path.replaceAll('/', '_')
 }
@@ -293,8 +293,8 @@ async function isOlder(file: string, now: Date, age: number): Promise<boolean> {
 }
 
 /**
- * Writes to a temporary file and renames it, so that the file is never incomplete. `flush`: whether this must
- * hold even after a power cut.
+ * Writes to a temporary file and renames it, so that the file is never incomplete. `flush`: whether the file
+ * must be complete even after a power cut.
  */
 async function writeAtomically(file: string, content: Buffer, flush = false): Promise<void> {
   const temporaryFile = `${file}.${randomBytes(4).toString('hex')}`

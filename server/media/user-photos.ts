@@ -6,7 +6,9 @@ import type { PicturePath, Pictures } from './pictures'
 export class UserPhotos {
   readonly #referencedSql: string
 
-  /** `photoQueries`: the `photosSql` of all topics, which select the photos in use. */
+  /**
+   * `photoQueries`: the `photosSql` of each topic, which selects the photos that the topic's tables refer to.
+   */
   constructor(
     private readonly db: Database,
     private readonly pictures: Pictures,
@@ -31,8 +33,8 @@ export class UserPhotos {
   }
 
   /**
-   * Deletes the photos of deleted rows, and puts photos without a database row into the trash. Such photos
-   * exist if the server has crashed before saving their row, or if the database is an older backup.
+   * Deletes the photos whose database row was deleted. Photos that never had a row go into the trash instead:
+   * the server may have crashed before saving the row, or the database may be an older backup.
    * `gracePeriodMs`: newer photos stay, because their row may not be saved yet.
    */
   async cleanUp(now: Date, gracePeriodMs: number): Promise<void> {
@@ -46,8 +48,8 @@ export class UserPhotos {
 }
 
 /**
- * Saves a photo. The caller must save its path in the database immediately. If the account was deleted in the
- * meantime, the photo is removed again.
+ * Saves a photo. The caller must save its path in the database immediately. If the account was deleted while
+ * the photo was being processed, removes the photo and throws.
  */
 export async function saveUserPhoto(context: Context, photo: Uint8Array): Promise<PicturePath> {
   const { limits, pictures } = context

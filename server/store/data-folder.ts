@@ -52,8 +52,8 @@ export function assertDataComplete(folder: string): void {
 }
 
 /**
- * Throws if the server can't read or write its data. This happens if another user has copied the data or
- * started the server.
+ * Throws if the server can't read or write its data. This happens if another user of this machine has copied
+ * the data or started the server.
  */
 export function assertDataAccess(folder: string): void {
   for (const name of ['.', ...ownFiles, ...ownFolders])

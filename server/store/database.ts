@@ -7,8 +7,8 @@ import { StartError } from '../start-error'
 export type SqlValue = string | number | null | boolean
 
 /**
- * A power cut loses the changes of this time at most. Without regular syncing the system may write to the
- * disk only after half a minute.
+ * Interval at which changes are flushed to the disk. A power cut loses the changes of one interval at most.
+ * Otherwise the system may keep changes in memory for half a minute.
  */
 const syncIntervalMs = 1000
 
@@ -56,7 +56,7 @@ export class Database {
     this.#sqlite.exec(sql)
   }
 
-  /** Commits all changes of `work`, or none if it throws. An inner transaction belongs to the outer one. */
+  /** Commits all changes of `work`, or none if it throws. A nested call belongs to the outer transaction. */
   transaction<T>(work: () => T): T {
     if (this.#sqlite.inTransaction) return work()
     this.#sqlite.exec('begin immediate')
@@ -74,16 +74,16 @@ export class Database {
     if (!this.#sqlite.open) return
     clearInterval(this.#syncTimer)
     this.#statements.clear()
-    // SQLite closes the file only after its last statement has been released. These commands remove the log
-    // and the lock immediately.
+    // SQLite keeps the file open until the garbage collector has released all prepared statements. These
+    // commands remove the write-ahead log and the lock immediately.
     for (const pragma of ['journal_mode = delete', 'locking_mode = normal', 'user_version'])
       this.#sqlite.exec(`pragma ${pragma}`)
     this.#sqlite.close()
   }
 
   /**
-   * Syncs in another thread, because some disks are slow. Never runs twice at the same time, because photos
-   * and the app's files need these threads too.
+   * Writes to the disk in a background thread, because some disks are slow. Uses only one such thread at a
+   * time, because reading photos and the app's files needs them too.
    */
   async #syncToDisk(folder: string): Promise<void> {
     if (!this.#hasChanged || this.#isSyncing) return

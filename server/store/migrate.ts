@@ -10,9 +10,9 @@ interface Step {
 }
 
 /**
- * Runs the new migrations of all topics, sorted by `day`. Each migration therefore finds the tables that all
- * older ones have left, even in a new database. Never change a released migration: where it has already run,
- * the change would have no effect. Add another one instead.
+ * Runs the new migrations of all topics, sorted by `day`. A migration can therefore rely on the tables of all
+ * older migrations, even in a new database. Never change a released migration: servers on which it has
+ * already run would no longer start. Add a new one instead.
  */
 export function migrate(db: Database, topics: readonly Topic[]): void {
   db.exec(`create table if not exists migrations (topic text primary key, done integer not null) strict;
@@ -51,7 +51,7 @@ function assertUnchanged(db: Database, step: Step): void {
     topic,
     number,
   )
-  // The migration ran before the server started to save the SQL of migrations.
+  // An older version of the server has run this migration, without saving its SQL.
   if (!saved) return saveText(db, step)
   if (normaliseSql(saved.sql) !== normaliseSql(sql))
     throw new StartError(
