@@ -74,7 +74,8 @@ test.skipIf(!mayRun).concurrent('a corrupted database is reported in one sentenc
   expect(await start(folder)).toMatch(/^The data can't be read: .*\n$/)
 })
 
-// Skipped on Windows, which can't open the database again before SQLite has released its last statement.
+// Skipped on Windows, where the database can't be opened again before all its prepared statements are
+// released.
 test.skipIf(process.platform === 'win32').each([
   ['token.key', ''],
   ['push-keys.json', ''],

@@ -50,8 +50,8 @@ const maxCachedFiles = 100_000
 const minFreeBytes = 200_000_000
 const trashTtlMs = 30 * 86_400_000
 
-// The cache of `sharp` would take fifty megabytes for pictures that are rarely needed again, because results
-// are saved on the disk.
+// Resized pictures are saved on the disk, so `sharp` would rarely use its own cache, which takes fifty
+// megabytes.
 sharp.cache(false)
 
 const photoFolders = ['photos', 'scans']
@@ -240,8 +240,8 @@ export class Pictures {
 
   async #resize(file: string, width: number, target: string): Promise<Buffer> {
     const content = await sharp(file).resize({ width }).webp({ quality: 82 }).toBuffer()
-    // The operator may have deleted the folder to free disk space. On a nearly full disk the picture isn't
-    // saved, so it is resized again for each request.
+    // Creates the folder again, because the operator may have deleted it to free disk space. On a nearly full
+    // disk the picture isn't saved, so it is resized again for each request.
     await mkdir(this.#cacheFolder, { recursive: true })
       .then(() => statfs(this.#cacheFolder))
       .then(({ bavail, bsize }) =>

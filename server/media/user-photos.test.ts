@@ -19,6 +19,6 @@ test('deleting thousands of photos leaves threads for other requests', async () 
   const db = { all: () => lost, run: () => 1 } as unknown as Database
   await new UserPhotos(db, pictures, []).removeUnreferenced()
   expect(removed).toHaveLength(lost.length)
-  // Node reads and deletes files in four threads. One of them must stay free.
+  // Node reads and deletes files in four threads. One of them must stay free for other requests.
   expect(maxPendingCount).toBeLessThan(4)
 })
