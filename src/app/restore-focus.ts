@@ -38,7 +38,8 @@ export function restoreLostFocus(): void {
 function restoreFocus(): void {
   const scope = [...document.querySelectorAll(focusScopes)].findLast(isReachable) ?? document.body
   const previousControl = lastControlByScope.get(scope)
-  // A list that is sorted again may render a new element for the same control.
+  // When a list is sorted again, it may render a new element for this control. The new element has the same
+  // name.
   const name = previousControl?.getAttribute('name')
   const replacement = name && scope.querySelector(`[name="${CSS.escape(name)}"]`)
   const title = [...scope.querySelectorAll<HTMLElement>('h1, h2')].find(isReachable)

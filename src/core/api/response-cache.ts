@@ -162,7 +162,8 @@ export class ResponseCache {
 }
 
 /**
- * Deletes other users' responses, and the oldest of this user. `keys()` returns the oldest responses first.
+ * Deletes all responses of other users, and the oldest responses of this user. `keys()` returns the oldest
+ * ones first.
  */
 async function evictOldResponses(cache: Cache, uid: string): Promise<void> {
   const requests = await cache.keys()

@@ -33,7 +33,7 @@ export const unknownShape: PartShape = {
   score: userConfirmedScore,
 }
 
-/** Whether neither the recognition nor the user has named the piece. */
+/** Whether the piece is still unidentified: neither the recognition nor the user has named it. */
 export function isUnknown({ partNum }: Pick<PilePart, 'partNum'>): boolean {
   return partNum === 'Unknown' || partNum === 'Unrecognized'
 }

@@ -106,7 +106,10 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     return this.on('visibility', (visibility) => visibility === 'foreground' && listener())
   }
 
-  /** Like every request, this also finds out whether the server is reachable: see `#onRequestEnded`. */
+  /**
+   * Asks the server whether it blocks this version of the app. Like every request, this also updates
+   * `connection`: see `#onRequestEnded`.
+   */
   async checkClientVersion(): Promise<void> {
     const { api, config } = this.services
     const variables = { clientVersion: config.version, buildNumber: parseInt(config.buildNumber, 10) || 0 }
