@@ -47,7 +47,7 @@ export class FeedBloc extends StateHolder<FeedState> {
       }),
     )
     this.onClose(
-      // Notifications from a hidden user disappear, so the number for the badge is loaded again.
+      // Notifications about a blocked or deleted user disappear, so the number for the badge is loaded again.
       events.on('UserHidden', () => void this.countUnviewed()),
       events.on('NotificationsChanged', ({ count }) => {
         if (count === undefined) void this.countUnviewed()

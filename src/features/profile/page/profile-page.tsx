@@ -135,7 +135,7 @@ interface ContentProps {
   content: ProfileContentBloc
 }
 
-/** The user's content. There are tabs if it has more than one kind. */
+/** The user's photos, puzzles and ideas, with tabs if there is more than one kind. */
 function Content({ page, content }: ContentProps) {
   const [chosen, setChosen] = useState<ContentKind>()
   return (
