@@ -233,8 +233,8 @@ test('the second of two quick taps does not press a button that the first one ha
   await app.open()
   await expect(app.visiblePage.getByTestId('ideasScreenIdeasList').first()).toBeVisible()
   const start = app.visiblePage.getByRole('button', { name: 'Start building' })
-  // A busy phone may report the second tap only after the page has opened. Its timestamp tells when it really
-  // happened.
+  // A busy phone may report the second tap only after the page has opened. The timestamp still tells when the
+  // finger touched the screen.
   const timestamp = Date.now() / 1000 + 0.1
   await page.touchscreen.tap(30, 790)
   await expect(start).toBeVisible()

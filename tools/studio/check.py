@@ -13,7 +13,7 @@ from shapes import PITCH, PLATE
 
 # Tolerated overlap in mm: real parts have some play, and rounded ones are approximated by boxes.
 PLAY = 0.4
-STUD_TOLERANCE = 0.35  # distance in mm from its socket up to which a stud counts as connected
+STUD_TOLERANCE = 0.35  # maximum distance in mm between a stud and the socket that holds it
 MAX_KINDS = 8  # maximum number of kinds in a step; a kind is a part in one colour
 PRESS_DISTANCE = 3 * PLATE  # free space that is needed to press a brick on
 FAR_AWAY = 4000
