@@ -96,14 +96,18 @@ export class App {
       ])
       return { tab, pages: Object.fromEntries(pages) }
     }
+    const reloaded = this.page.waitForEvent('load')
     await this.page.evaluate(
       ([previousSnapshot, snapshot]) => {
         history.replaceState({ step: 0, place: previousSnapshot }, '', '/')
         history.pushState({ step: 1, place: snapshot }, '')
+        // `page.reload()` could reach the browser before the new history entry, and reload the old one.
+        location.reload()
       },
       [snapshotWith(), snapshotWith({ id: 'opened', name, args })],
     )
-    await this.reload()
+    await reloaded
+    await expect(this.page.locator('#splash')).toHaveCount(0)
   }
 
   async reload(): Promise<void> {
