@@ -30,11 +30,11 @@ const unlimited: typeof defaultLimits = {
 }
 
 /**
- * All accounts of an address together may do this many times as much as a single account, because a whole
- * school may share one address.
+ * Factor by which a limit is higher for all accounts of an address together, because a whole school may share
+ * one address.
  */
 const addressFactor = 10
-/** Maximum number of blocks and reports by one account. */
+/** How often an account may block or report others. */
 const maxComplaintsPerDay = 500
 /**
  * Maximum number of push messages to one user. Further activities only appear in the app's list of
@@ -91,7 +91,8 @@ export class Limits {
   }
 
   /**
-   * Limits how often a user blocks or reports others. Both protect people, so they work on a full disk too.
+   * Limits how often a user blocks or reports others. Blocking and reporting protect people, so they work on
+   * a full disk too.
    */
   limitComplaints(sender: Sender): void {
     this.#countBoth('complaints', sender, maxComplaintsPerDay, day)

@@ -15,8 +15,8 @@ export class RoundRobin {
   readonly #lastTurns = new Map<string, number>()
 
   /**
-   * Returns the item whose address had its last turn longest ago. If several items share that address, the
-   * last turn of their accounts decides.
+   * Returns the next item. The address whose last turn is the longest ago comes first; the accounts of an
+   * address take turns in the same way.
    */
   takeNext<Item extends Sender>(waiting: readonly Item[]): Item | undefined {
     let chosen: Item | undefined
@@ -71,8 +71,8 @@ export class Queue {
     /** Maximum number of running and waiting tasks. */
     private readonly maxTasks = Infinity,
     /**
-     * Addresses whose tasks take longer than this count as one address for a while, so that they only delay
-     * each other.
+     * If a task takes longer than this, its address counts as slow for a while. All slow addresses together
+     * count as one client, so that they only delay each other.
      */
     private readonly slowAfterMs = Infinity,
   ) {}

@@ -386,9 +386,10 @@ test('the server refuses to start if its database is missing, but not if there a
   const databaseFile = join(folder, 'server.db')
   renameSync(databaseFile, `${databaseFile}.aside`)
   for (const name of ['token.key', 'push-keys.json', 'pictures/photos']) {
-    // Simulates a copy that was made on a full disk.
+    // Simulates a copy of the database that was made on a full disk.
     if (name === 'push-keys.json') writeFileSync(databaseFile, '')
-    // Simulates a copy that was made while the server was running, without the write-ahead log.
+    // Simulates a copy of the database that was made while the server was running, without the write-ahead
+    // log.
     if (name === 'pictures/photos') writeFileSync(databaseFile, Buffer.alloc(4096))
     await expect(start()).rejects.toThrow(`${name} is there. Put server.db back`)
     rmSync(join(folder, name), { recursive: true })

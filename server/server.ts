@@ -43,7 +43,10 @@ export interface ServerOptions {
 }
 
 const cleanUpIntervalMs = 86_400_000
-/** Newer photos are never cleaned up, because the row that refers to them may not be saved yet. */
+/**
+ * How long a photo is safe from the cleanup after its upload, because the row that refers to it may not be
+ * saved yet.
+ */
 const uploadGracePeriodMs = 3_600_000
 
 export async function startServer(settings: Settings, options: ServerOptions = {}): Promise<RunningServer> {

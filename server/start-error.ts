@@ -14,8 +14,8 @@ const messages: Record<string, (error: SystemError) => string | undefined> = {
     syscall === 'mkdir'
       ? `${path} links to a folder that doesn't exist. Is its disk connected? Connect it, and start again.`
       : undefined,
-  // If the operator changes the port, users keep their data, because cookies are valid for all ports. But an
-  // icon on the home screen still opens the old port.
+  // Users have to open the new address, because icons on the home screen keep the old port. They find their
+  // data there, because cookies are valid for all ports.
   EADDRINUSE: ({ port }) =>
     `Port ${port} is used by another program. Stop that program, or choose another port with PORT. Users then have to open the app at its new address.`,
   EADDRNOTAVAIL: invalidHost,

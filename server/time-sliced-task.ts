@@ -46,8 +46,8 @@ export class TimeSlicedTask implements Sender {
   }
 
   /**
-   * Waits for the next time slice of this response. All its waiting fields resume in that slice, so each must
-   * check `isSliceOver` again.
+   * Waits for the next time slice of this response. All fields that wait for it resume in the same slice, so
+   * each must check `isSliceOver` again.
    */
   nextSlice(): Promise<void> {
     if (!waiting.has(this)) {

@@ -61,8 +61,9 @@ export class Accounts {
    */
   resumeSession(refreshToken: string): Session {
     const account = this.findAccount(refreshToken)
-    // The new account gets the phone's existing token. If the server was only started with the wrong data
-    // folder, the phone finds its old account again after that mistake is corrected.
+    // The new account gets the refresh token that the phone already has. If the operator has started the
+    // server with the wrong data folder by mistake, the phone finds its old account again once the right
+    // folder is back.
     if (!account) return this.#createAccount(null, refreshToken)
     const identity = this.db.get<{ provider: string }>(
       'select provider from identities join accounts using (user_id) where accounts.id = ?',

@@ -81,7 +81,8 @@ test('a user who signs in keeps their data, and finds it on another device', asy
   await second.request(MergeProfiles, { sourceToken: tablet.token, targetToken: second.token })
   expect((await userOf(tablet)).id).toBe(before.id)
 
-  // Signing out deletes both accounts of the tablet. The user stays, and is still signed in on the phone.
+  // Signing out on the tablet deletes both of its accounts, `second` and `tablet`. The user stays, and is
+  // still signed in on the phone.
   const headers = { authorization: `Bearer ${second.token}` }
   await fetch(`${server.url}/auth/account`, { method: 'DELETE', headers })
   for (const signedOut of [second, tablet]) await expect(userOf(signedOut)).rejects.toThrow('UNRECOGNIZED')

@@ -13,7 +13,7 @@ import { sha256, randomSecret } from './secrets'
 import { type Identity, isProvider, type ProviderName } from './identity'
 import { Provider } from './providers'
 
-/** Time to complete signing in. */
+/** How long the user may take to sign in. */
 const signInTtlMs = 15 * 60_000
 
 /**

@@ -6,8 +6,8 @@ export function badInput(message: string): GraphQLError {
 }
 
 /**
- * Error when too many photos wait to be recognised. Because the photo may be fine, the code tells the app to
- * ask the user to try again.
+ * Error when too many photos wait to be recognised. The photo itself may be fine, so the code `TOO_BUSY`
+ * tells the app to ask the user to try again.
  */
 export function tooBusy(): GraphQLError {
   return new GraphQLError('Too many photos are waiting to be recognised', {

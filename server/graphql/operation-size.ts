@@ -5,7 +5,7 @@ import { GraphQLError } from 'graphql'
  * cursors repeat search texts.
  */
 export const maxTextLength = 50_000
-/** Equals the maximum number of parts in a pile. */
+/** Maximum length of a list in the variables. Equals the maximum number of parts in a pile. */
 const maxListLength = 5000
 /** Maximum nesting of the variables, twice that of any operation of the app. */
 const maxDepth = 10

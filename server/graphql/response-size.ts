@@ -34,7 +34,10 @@ class ResponseTask extends TimeSlicedTask {
 
 const tasks = new WeakMap<object, ResponseTask>()
 
-/** Returns the task of an operation. `operation`: its GraphQL context, which no other operation shares. */
+/**
+ * Returns the response task of an operation. `operation`: the GraphQL context, which is a separate object for
+ * each operation.
+ */
 export function responseTaskOf(operation: Operation): ResponseTask {
   const existing = tasks.get(operation)
   if (existing) return existing

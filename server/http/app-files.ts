@@ -46,9 +46,8 @@ export class AppFiles {
   constructor(private readonly folder: string) {}
 
   /**
-   * Returns a file of the app, or undefined if it doesn't exist. Paths without a file extension are pages of
-   * the app and return `index.html`. If the browser opens a page, a missing file returns it too, because the
-   * dot in the path may belong to a user name.
+   * Returns a file of the app, or undefined if it doesn't exist. Returns `index.html` for all pages of the
+   * app. Their paths have no file extension, but may contain a user name with a dot.
    */
   async serve(request: HttpRequest, path: string): Promise<Response | undefined> {
     const acceptsPage = request.headers.get('accept')?.includes('text/html')
@@ -63,8 +62,8 @@ export class AppFiles {
       ETag: file.etag,
       Vary: 'Accept-Encoding',
     })
-    // `name` is compared instead of `path`, because the page needs this header at all its addresses. One of
-    // them is /index.html, from which the service worker caches it.
+    // Compares `name`, not `path`: the page needs this header at all its addresses, including /index.html,
+    // where the service worker fetches it.
     if (name === '/index.html')
       headers.set('Content-Security-Policy', contentSecurityPolicy(file.content.toString()))
     if (request.headers.get('if-none-match') === file.etag)

@@ -23,7 +23,7 @@ test('a certificate is reused, and keeps the first address of this machine after
   expect(createFor('192.168.1.20')).toEqual(afterMove)
   expect(createFor().firstAddress).toBe('192.168.1.20')
 
-  // The server replaces a truncated certificate file, as a full disk leaves it, and a corrupted one.
+  // The server replaces a certificate file that a full disk has truncated, and one that is corrupted.
   for (const content of [first.cert, `${first.cert.replace('\nM', '\nA')}\n\n${first.key}`]) {
     writeFileSync(join(folder, 'certificate.pem'), content)
     expect(createFor('192.168.1.37').firstAddress).toBe('192.168.1.37')

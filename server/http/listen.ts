@@ -210,7 +210,10 @@ async function send(
   else outgoing.end(content)
 }
 
-/** Splits the content, because writing copies it: this way only one chunk at a time is in memory twice. */
+/**
+ * Splits the content into chunks. Writing copies the data, so without chunks the whole content would be in
+ * memory twice.
+ */
 function* chunksOf(content: Buffer): Generator<Buffer> {
   for (let offset = 0; offset < content.length; offset += chunkBytes)
     yield content.subarray(offset, offset + chunkBytes)

@@ -6,7 +6,7 @@ import { defaultMaxBodyBytes } from './request'
 const maxReadBytes = 200 * 1024 * 1024
 /** Clients with smaller chunks on average are disconnected: single bytes would keep the server busy. */
 const minAverageChunkBytes = 100
-/** Number of chunks at the beginning that may be smaller. */
+/** `minAverageChunkBytes` doesn't apply to uploads with fewer chunks than this. */
 const maxSmallChunks = 1000
 /** After this time without new data, an upload no longer makes others from the same address wait. */
 const stalledAfterMs = 1000
@@ -154,8 +154,9 @@ export class RequestMemory {
   }
 
   /**
-   * Returns the request to disconnect: the least recently active one of the address and account that take the
-   * most memory. All accounts below a sixteenth of `maxAccountBytes` count as equal.
+   * Returns the request to disconnect. Of all requests from the address and account that take the most
+   * memory, this is the one that has been inactive for longest. Accounts that take less than a sixteenth of
+   * `maxAccountBytes` count as equal.
    */
   #findEvictionCandidate(): IncomingMessage | undefined {
     let candidate: IncomingMessage | undefined

@@ -43,7 +43,7 @@ export class HttpRequest {
     return !this.body
   }
 
-  /** Reads an empty body as an empty object. */
+  /** Parses the body as JSON. An empty body counts as an empty object. */
   readJson<Schema extends v.GenericSchema>(schema: Schema): v.InferOutput<Schema> {
     const parsed = v.safeParse(v.pipe(v.string(), v.parseJson(), schema), toText(this.#requiredBody) || '{}')
     if (!parsed.success) throw new HttpError(400, 'BAD_USER_INPUT', 'The request body is invalid')

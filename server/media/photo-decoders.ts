@@ -9,8 +9,8 @@ interface DecodedPhoto {
 }
 
 /**
- * Addresses whose photo takes longer than this only delay each other, see `Queue`. On most computers even
- * large photos take less, but some small malicious files take much more.
+ * If decoding a photo takes longer than this, its sender's address counts as slow, see `Queue`. On most
+ * computers even large photos take less time, but some small malicious files take much more.
  */
 const slowAfterMs = 3000
 

@@ -40,8 +40,8 @@ interface PictureFile {
 const availableWidths = [64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048, 3072]
 const validPath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
 /**
- * Number of pictures that are resized at the same time. Each occupies one of the threads that also read
- * files.
+ * Number of pictures that are resized at the same time. Resizing uses the same few threads as reading files,
+ * so some of them must stay free.
  */
 const resizeConcurrency = 2
 /** Enough for all pictures of the app and the recently used photos. */
@@ -252,7 +252,7 @@ export class Pictures {
   }
 }
 
-/** Returns how the file names of a picture's resized versions begin. */
+/** Returns the beginning of the file name that all resized versions of a picture share. */
 function cacheName(path: PicturePath): string {
   return path.replaceAll('/', '_')
 }

@@ -18,8 +18,8 @@ export class UserPhotos {
   }
 
   /**
-   * Deletes photos that are no longer used. Triggers have added them to `lost_photos` when their row was
-   * deleted or changed.
+   * Deletes photos that are no longer used. Database triggers add a photo to `lost_photos` when the row that
+   * refers to it is deleted or changed.
    */
   async removeUnreferenced(): Promise<void> {
     const unreferenced = this.#read(

@@ -7,8 +7,8 @@ import { StartError } from '../start-error'
 export type SqlValue = string | number | null | boolean
 
 /**
- * Interval at which changes are flushed to the disk. A power cut loses the changes of one interval at most.
- * Otherwise the system may keep changes in memory for half a minute.
+ * Interval at which changes are flushed to the disk, so that a power cut loses only the changes of one
+ * interval. Without this, the system might keep changes in memory for half a minute.
  */
 const syncIntervalMs = 1000
 
@@ -131,9 +131,9 @@ function openExclusively(folder: string): Sqlite.Database {
 }
 
 /**
- * Throws if the database and its write-ahead log don't match. This happens if a backup was copied next to the
- * log of a killed server, or if both were copied while the server was running. The damage might otherwise
- * show much later, and whole tables could be lost.
+ * Throws if the database and its write-ahead log don't match. This happens if the operator copies a backup
+ * next to the log of a killed server, or copies both files while the server is running. Without this check the damage
+ * might show much later, and whole tables could be lost.
  */
 function assertIntegrity(sqlite: Sqlite.Database): void {
   const rows = sqlite.prepare('pragma integrity_check(1)').all() as { readonly integrity_check: string }[]
