@@ -20,7 +20,7 @@ function drawRandomPiles(count: number, size: number): Map<string, number>[] {
   const randomNormal = () => Math.sqrt(-2 * Math.log(random())) * Math.cos(2 * Math.PI * random())
   return Array.from({ length: count }, () => {
     let sum = 0
-    // Households own the parts in different proportions.
+    // Varies the frequencies, because each household owns the parts in different proportions.
     const box = partFrequencies.map(([part, frequency]) => ({
       part,
       cumulative: (sum += frequency * Math.exp(0.8 * randomNormal())),

@@ -129,7 +129,7 @@ export interface BoundingBox {
   readonly bottom: number
 }
 
-/** Returns the shared area divided by the total area of both boxes, from 0 to 1. */
+/** Returns the shared area divided by the area that both boxes cover together, from 0 to 1. */
 export function intersectionOverUnion(a: BoundingBox, b: BoundingBox): number {
   const width = Math.min(a.right, b.right) - Math.max(a.left, b.left)
   const height = Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top)
