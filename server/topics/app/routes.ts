@@ -118,7 +118,10 @@ function withEnglishIdeaName(eventProperties: v.InferOutput<typeof properties>):
   return idea ? { ...eventProperties, idea_name: idea.title } : eventProperties
 }
 
-/** Returns undefined without a valid token, because errors also occur before the user has signed in. */
+/**
+ * Returns undefined without a valid token: the app also sends events and crash reports before the user has
+ * signed in.
+ */
 function findSender(request: HttpRequest, { accounts, limits }: Services): string | undefined {
   let user: string | undefined
   try {

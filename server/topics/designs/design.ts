@@ -89,7 +89,10 @@ export async function deleteDesign({ db, userId, pictures }: Context, id: string
   await pictures.removePhoto(design.picture)
 }
 
-/** Reports a design and hides it from the user. They can report it again, for example to block its author. */
+/**
+ * Reports a design and hides it from the signed-in user. The same user can report it again with the reason
+ * `block_user`, which blocks the author.
+ */
 export function reportDesign(context: Context, id: string, reason: string): void {
   const { db, userId } = context
   const design = db.get<{ author: string }>('select author_id author from designs where id = ?', id)

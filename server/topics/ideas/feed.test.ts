@@ -125,7 +125,7 @@ test('plain ideas only come first if there is little else to build', async () =>
   }
   expect((await read(bricksOf(bunk)))[0]).toBe(bunk.id)
 
-  // The heart has fewer bricks than the bunk bed, but more different ones.
+  // The heart has fewer bricks than the bunk bed, but comes first because it has more different ones.
   expect(bunk.partCount).toBeGreaterThan(heart.partCount)
   const mixed = await read([...bricksOf(bunk), ...bricksOf(heart)])
   expect(mixed).toContain(bunk.id)

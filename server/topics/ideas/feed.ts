@@ -34,7 +34,10 @@ const minBuildableShare = 0.8
 /** Ideas with fewer different parts come later in the feed, see `rankingScore`. */
 const minPartKinds = 4
 
-/** With fewer bricks than this, users can only finish small ideas, so `finishableFirst` moves these up. */
+/**
+ * Users with fewer bricks than this can only finish small ideas. `finishableFirst` moves those ideas to the
+ * front.
+ */
 const minLargePileBricks = 100
 
 const sizeFilters: Record<PocketsBuildableSize, (parts: number) => boolean> = {
@@ -126,7 +129,8 @@ function compareTitles(a: Idea, b: Idea): number {
 }
 
 /**
- * Returns the groups that contain ideas. A selected genre is always included, so that users can deselect it.
+ * Returns the groups that the feed can be filtered by: saved ideas, recently built ones, and the genres of
+ * `matches`. The selected genre is included even without matches, so that users can deselect it.
  */
 async function findGroups(
   context: Context,

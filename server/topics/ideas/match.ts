@@ -15,7 +15,7 @@ export interface IdeaMatch {
   readonly count: number
 }
 
-/** Maximum number of pieces per part that are shown beyond the needed ones, as a choice for the user. */
+/** Maximum number of spare pieces that are shown per part, so that users can choose between pieces. */
 const maxSparePieces = 2
 
 const partsCache = new WeakMap<Idea, PartAmount[]>()
@@ -100,7 +100,7 @@ function limitPieces(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
   )
 }
 
-/** Returns at most `maxOf(kind)` available pieces of each kind, and at most as many removed ones. */
+/** Returns up to `maxOf(kind)` available pieces and up to `maxOf(kind)` removed pieces of each kind. */
 function takeFirstOfKind(
   pieces: readonly OwnedPiece[],
   kindOf: (piece: OwnedPiece) => string,

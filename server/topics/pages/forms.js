@@ -49,7 +49,8 @@ async function setUpDraft(form) {
     if (target.files) void savePhotoDraft(target.files[0])
   })
   const field = form.querySelector('input[type=file]')
-  // On a slow network, the user may have chosen a photo before this script was loaded.
+  // On a slow network, the user may choose a photo before this script is loaded. These events let the
+  // listeners handle that photo now.
   if (field.files.length)
     for (const name of ['input', 'change']) field.dispatchEvent(new Event(name, { bubbles: true }))
   const draft = JSON.parse(sessionStorage.getItem(draftKey))
@@ -87,7 +88,7 @@ async function send(form) {
     const page = new DOMParser().parseFromString(await response.text(), 'text/html')
     message = page.querySelector('[role=alert]')?.textContent ?? message
   } catch {
-    // On a network error, the general message is shown.
+    // After a network error, `message` is still the general text.
   }
   form.querySelector('button').disabled = false
   form.querySelector('[role=alert]')?.remove()

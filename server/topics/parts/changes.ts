@@ -24,7 +24,10 @@ function createChangeTrigger(event: 'insert' | 'update' | 'delete', table: 'scan
   return `create trigger ${table}_${event} after ${event} on ${table} begin ${steps.join('')} end;`
 }
 
-/** New scans need no trigger: they begin as drafts, and `readPartsVersions` returns no version for drafts. */
+/**
+ * Inserting a scan needs no trigger: each scan begins as a draft, and `readPartsVersions` returns no version
+ * for drafts.
+ */
 export const partsChangesMigration = {
   day: '2027-01-01',
   sql: `create table parts_changes (

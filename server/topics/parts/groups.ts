@@ -21,7 +21,9 @@ export function groupByCategory(amounts: readonly PartAmount[]) {
   })
 }
 
-/** Returns the groups that contain any of these parts. The first part serves as the picture of its group. */
+/**
+ * Returns the groups that contain any of these parts. The picture of a group shows the first of its parts.
+ */
 export function groupsOf(amounts: readonly PartAmount[]): GroupPicture[] {
   const parts = new Map<string, Part>()
   for (const { part } of amounts) if (!parts.has(part.group)) parts.set(part.group, part)

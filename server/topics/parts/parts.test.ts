@@ -102,8 +102,8 @@ test("each response says when the user's parts were last changed, on any phone",
   const otherPhone = new TestClient(phone.url, phone.token)
   let lastVersions: Partial<Record<string, number>> = {}
   /**
-   * Returns the sources whose parts have changed since the last call. Versions only increase, which tells the
-   * phone which of two responses is newer.
+   * Returns the sources whose parts have changed since the last call. Also checks that their versions have
+   * increased, because versions tell the phone which of two responses is newer.
    */
   const findChangedSources = async () => {
     const { data, extensions } = await phone.sendQuery(`{

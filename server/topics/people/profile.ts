@@ -71,7 +71,10 @@ const hasSavedAnythingSql = `select 1 where ${[
   .map((own) => `exists (select 1 from ${own} = ?1)`)
   .join(' or ')}`
 
-/** Whether the user has a generated username. Returns false for anonymous users who have saved anything. */
+/**
+ * Whether the user has a generated username. Returns false for anonymous users who have saved anything, so
+ * that the app lets them delete their account.
+ */
 export function isDefaultUser(db: Database, id: string): boolean {
   return !readProfile(db, id).has_own_name && !(isAnonymous(db, id) && db.get(hasSavedAnythingSql, id))
 }

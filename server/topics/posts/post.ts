@@ -72,7 +72,7 @@ interface PostList {
   readonly where: string
   /** Value of `?4` in `where`. */
   readonly parameter?: string
-  /** Counts the posts, if there is a faster way than checking `where` for all of them. */
+  /** SQL that counts the posts. Only set if there is a faster way than checking `where` for all posts. */
   readonly countSql?: string
 }
 
@@ -177,7 +177,10 @@ export function toggleLike(context: Context, id: string): boolean {
   })
 }
 
-/** Reports a post and hides it from the user. They can report it again, for example to block its author. */
+/**
+ * Reports a post and hides it from the signed-in user. The same user can report it again with the reason
+ * `block_user`, which blocks the author.
+ */
 export function reportPost(context: Context, id: string, reason: string): void {
   const { db, userId } = context
   const reported = db.get<{ author: string }>(

@@ -69,7 +69,7 @@ interface ReportedItem {
 
 /**
  * Saves a report, unless the user has already reported the same post or idea. The reason `block_user` blocks
- * the author in both cases.
+ * the author even if the report isn't saved again.
  */
 export function addReport(context: Context, { kind, id, author }: ReportedItem, reason: string): void {
   if (!Object.hasOwn(reportReasons, reason)) throw badInput('This reason for a report is unknown')

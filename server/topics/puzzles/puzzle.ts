@@ -88,8 +88,8 @@ export async function dealCards(context: Context, source: SnBDataSource) {
 }
 
 /**
- * Whether the user has all parts. With a missing part the puzzle can't be played, because the user doesn't
- * know yet what could replace it.
+ * Whether the user has all parts of the puzzle. They can't choose a substitute for a missing part, because
+ * they don't know yet what they are building.
  */
 export function canBuild(puzzle: Puzzle, stock: Stock): boolean {
   const idea = ideaOfPuzzle(puzzle)

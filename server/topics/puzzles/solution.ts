@@ -33,7 +33,7 @@ export function publicSolutions(db: Database, user: string): Map<string, Solutio
   return new Map(solved.map((one) => [one.puzzle_id, { ...one, photo: null }]))
 }
 
-/** Changes only the given fields. If only the id of the puzzle is given, the photo is removed. */
+/** Changes the given fields and keeps the others. Only a request without any fields removes the photo. */
 export async function saveSolution(
   context: Context,
   changes: MutationUpdate_Puzzle_SolutionArgs,

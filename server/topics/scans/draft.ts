@@ -93,7 +93,7 @@ interface CommitOptions {
 
 interface CommittedScan {
   readonly id: string
-  /** Number of the pocket that another phone's quick-play scan has become. */
+  /** Set if another phone's quick-play scan has become a pocket: the number of that pocket. */
   readonly pocket?: number
 }
 

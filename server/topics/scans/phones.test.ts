@@ -98,7 +98,7 @@ test('two phones of one user can scan at the same time, and each saves its own p
   expect([await saveDraft(phone, 'CURRENT'), await saveDraft(tablet, 'CURRENT')]).toEqual(piles)
   const both = { Phone: 2, Tablet: 3, 'Quick Play': 4 }
   expect(await readBricks(phone)).toEqual([5, both])
-  // The phone's quick-play scan has become a pocket. The phone finds this pocket by its photo.
+  // The phone's quick-play scan has become a pocket, which still has the phone's photo.
   const { user_parts_data } = await phone.request(UserPartsData, { width })
   const pocket = user_parts_data!.multiscan!.items!.find((item) => item!.brick_count === 4)
   expect(pocket!.media!.image_preview!.url).toBe(phonesPhoto)
@@ -167,7 +167,8 @@ test('signing in keeps the quick-play scans of both phones', async () => {
   expect(await readBricks(tablet)).toEqual([3, { 'Quick Play': 2 }])
   expect(await signInAsTabletUser()).toBeNull()
 
-  // Merging deletes a scan of the demo photo, even if it is the newest.
+  // Signing in merges two users. If one of their quick-play scans shows the demo photo, it is deleted, even
+  // if it is the newer one.
   const other = await server.signIn()
   await scan(other, 9, true)
   await saveDraft(other, 'CURRENT')

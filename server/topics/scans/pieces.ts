@@ -97,7 +97,7 @@ export function addPiece(
     piece.family,
     JSON.stringify(piece.rgb),
     world().colours.get(piece.colour)?.transparent ?? false,
-    // Includes the recognised part, so that users find it again after choosing a different one.
+    // The suggestions include the recognised part, so that users can return to it after choosing another.
     JSON.stringify(piece.suggestions.map(({ part }) => part)),
     serialiseBox(piece.box),
     serialiseBox(cropAround(piece.box, photo)),

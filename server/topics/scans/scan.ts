@@ -58,7 +58,10 @@ export function findLatestDraft({ db, userId, account }: Context): ScanRow | und
 
 /** Number of pieces that are read at once, which takes about ten milliseconds. */
 const maxBatchPieces = 2000
-/** Added to the pieces of each scan in a batch: finding them takes as long as reading this many more. */
+/**
+ * Finding the pieces of a scan takes as long as reading this many pieces. A batch therefore counts each scan
+ * as that many additional pieces.
+ */
 const piecesPerLookup = 10
 
 /**

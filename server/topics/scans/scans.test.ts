@@ -307,7 +307,7 @@ test('there is always a number for the next pocket, even after the highest one',
   await renumber(999_999_999)
   await expect(renumber(1_000_000_000)).rejects.toThrow('nine digits')
   await scan()
-  // Earlier versions of the server accepted any number.
+  // Earlier versions of the server accepted any number, so saved pockets may exceed the current limit.
   server.services.db.run('update scans set number = ? where id = ?', 2 ** 31 - 1, firstPocket)
   await scan()
   expect((await pockets()).map((pocket) => pocket!.scan_number)).toEqual([2 ** 31 - 1, 2, 1])

@@ -41,7 +41,7 @@ export interface SiteTexts {
     readonly title: string
     readonly lead: string
     readonly liking: string
-    /** From worst to best. */
+    /** Answers that users can choose, from worst to best. */
     readonly marks: readonly [string, string, string, string, string]
     readonly missing: string
     readonly send: string
