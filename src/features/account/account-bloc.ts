@@ -12,8 +12,8 @@ export class AccountBloc extends StateHolder<object> {
   constructor(readonly services: Services) {
     super({})
     const { push, status, profile } = services
-    // Anonymous users can delete their account only once they have saved something. Reloads the profile,
-    // because they may have done this since it was loaded.
+    // Anonymous users can delete their account only after they have saved something. Reloads the profile to
+    // find out whether they have done so by now.
     if (profile.state.user?.isDefaultUser) void profile.load()
     // The user may have changed the notification permission in the browser's settings.
     this.onClose(status.onForeground(() => void push.setUpPushNotifications()))

@@ -180,7 +180,7 @@ test('a reloaded post is updated in every list, and each list keeps its own pict
   const shown = [small, large].map(({ state }) => state.items[0]).concat(page.state.data?.post)
   expect(shown.map((post) => post?.author?.username)).toEqual(['owl', 'owl', 'owl'])
 
-  // The author deletes the post.
+  // The author has deleted the post, so the server rejects a like.
   server.mockOperation(ToggleCraftLike, () =>
     Promise.reject(new ApiError('It does not exist', 'refused', 'NOT_FOUND')),
   )
@@ -310,13 +310,13 @@ test('a follow changes both counts immediately, and is reverted when saving it f
   expect([ownCounts.state.data?.followings, mirasCounts.state.data?.followers]).toEqual([5, 9])
 
   server.mockOperation(ToggleFollowUser, () => ({ toggle_follow_user: { user: { is_following: true } } }))
-  // The server also counts a follow from the user's other device: 7 instead of 6.
+  // The user has also followed somebody on another device, so the server counts 7 followings instead of 6.
   followings = 7
   expect(await follows.toggleFollow(mira, 'media_feed')).toBe('saved')
   await flushPromises()
   expect(ownCounts.state.data).toEqual({ followers: 9, followings: 7 })
 
-  // When the user blocks mira, the server also ends the follow: 6 instead of 7.
+  // When the user blocks mira, the server also makes the user unfollow her: 6 followings instead of 7.
   followings = 6
   server.events.send('UserHidden', { userId: 'mira' })
   await flushPromises()

@@ -55,7 +55,7 @@ export class Likes extends OptimisticToggles {
   }
 }
 
-/** Returns the like count after the user's latest tap, which `post.likeCount` doesn't include yet. */
+/** Returns the like count including the user's latest tap. `post.likeCount` doesn't include that tap yet. */
 export function displayedLikeCount(post: UserCraft, isLiked: boolean): number {
   return Math.max(0, post.likeCount + Number(isLiked) - Number(post.isLiked))
 }

@@ -219,7 +219,10 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     if (this.state.viewMode === 'singleScanMap') this.instructionsViewModeSet('instructionList')
   }
 
-  /** The new user continues on the open page, with their own parts and progress. */
+  /**
+   * Called after a change of user. The new user continues on the open page, with their own parts and
+   * progress.
+   */
   #userChanged(): void {
     this.emit({ progress: null })
     this.#resetParts()
@@ -232,7 +235,8 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   async #cachePictures(): Promise<void> {
     const { pages, currentPageIndex, scanPhoto } = this.state
     const isLatest = this.#latestPictures()
-    // Starts after the next pages, because `#preloadNextPages` is already loading their images.
+    // `#preloadNextPages` is already loading the images of the next pages, so this starts with the pages
+    // after them.
     const preloadedUntil = currentPageIndex + 1 + preloadedPageCount
     const parts = pages.flatMap((page) => page.parts)
     const pictures = [

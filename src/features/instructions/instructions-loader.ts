@@ -40,7 +40,8 @@ export class InstructionsLoader {
       fetched,
       cached.then((instructions) => instructions ?? fetched),
     ])
-    // Saves cached instructions again too, which moves them to the start of the list.
+    // Also caches instructions that came from the cache. This makes them the newest ones, which are removed
+    // last.
     void ideaProgress.cacheInstructions({ idea, pages })
     const lastViewed = await ideaProgress.lastViewedPage(this.ideaId)
     // The page saved on this phone counts if the server is unreachable or hasn't received it yet.

@@ -53,8 +53,8 @@ export function partsOfIdea({
   if (!idea) return noParts
   if (!userParts) return { found: idea.parts, missing: [] }
   const pages = partsSource === 'multiscan' ? (progress?.pages ?? []) : []
-  // Starts with the progress saved on the phone, which contains all pieces taken for this idea. `userParts`
-  // lacks some of them, and doesn't tell for which idea a piece was taken.
+  // Only the progress saved on the phone tells which pieces were taken for this idea. `userParts` doesn't
+  // tell that, and lacks some of these pieces.
   const takenPieces = pages.flatMap(({ parts }) =>
     Object.entries(parts).flatMap(([partNum, { picked }]) => picked.map((partId) => ({ partId, partNum }))),
   )

@@ -51,7 +51,7 @@ export function CameraSquare({ camera }: { camera: Camera }) {
   )
 }
 
-/** Calls `onZoom` while two fingers move. The zoom grows with their distance since the pinch began. */
+/** Calls `onZoom` while two fingers move. The zoom grows and shrinks with the distance between them. */
 function usePinch(zoom: number, onZoom: (zoom: number) => void) {
   const fingers = useRef(new Map<number, { x: number; y: number }>())
   const start = useRef({ zoom, distance: 0 })

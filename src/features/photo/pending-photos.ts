@@ -108,7 +108,7 @@ export const postedPhotos = {
   },
 }
 
-/** Returns undefined if the browser blocks the cache, as some do together with cookies. */
+/** Returns undefined if the browser blocks the cache. Some browsers do so when cookies are blocked. */
 async function openCache(): Promise<Cache | undefined> {
   try {
     return await caches.open(cacheName)

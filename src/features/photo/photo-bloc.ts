@@ -11,8 +11,8 @@ import { type PageReference, postedPhotos, pendingPhotos } from './pending-photo
 /** Purpose of the photo, such as an idea or a puzzle, and how to save the photo on the server. */
 interface PhotoPurpose<Saved> {
   /**
-   * Key of the pending photo, which contains the user id and the subject. A getter, because the user id
-   * changes if a pending sign-in completes while the page is open.
+   * Key under which the pending photo is saved. It consists of the user's id and the subject. A getter,
+   * because the id changes if a pending sign-in completes while the page is open.
    */
   readonly key: string
   /** If the app is closed before the photo is posted, its next start offers to open this page. */
@@ -72,7 +72,10 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     this.onClose(() => void dependencies.postedPhotos.delete(purpose.key))
   }
 
-  /** Restores a photo that was just posted or could not be posted. Otherwise starts the camera. */
+  /**
+   * Shows the photo that was just posted, or one that could not be posted. If there is neither, starts the
+   * camera.
+   */
   async opened(): Promise<void> {
     if (await this.#restorePosted()) return
     const pendingPhoto = await this.dependencies.pendingPhotos.read(this.purpose.key)

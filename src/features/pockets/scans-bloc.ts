@@ -58,8 +58,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     super(services.events, initialState)
     const { events } = services
     this.onClose(events.on('PartsChanged', () => void this.load()))
-    // Immediately shows how many parts the user has reviewed. The server's numbers follow with
-    // `PartsChanged`.
+    // Shows the new number of reviewed parts immediately. The server's numbers follow with `PartsChanged`.
     this.onClose(
       events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
         const { ownScans } = this.state
@@ -102,7 +101,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     } catch (error) {
       // Reloads the scans, because the server may have deleted this one before the connection was lost.
       if (!isServerReached(error)) events.send('PartsChanged', {})
-      // The user may have deleted the scan on another phone already.
+      // If the scan is gone, the user has already deleted it on another phone. This is no error.
       if (loadStatusOf(error) !== 'gone') throw error
     }
     const scan = this.state.ownScans.find(({ id }) => id === scanId)

@@ -110,7 +110,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     const previousUser = this.state.user
     if (!previousUser) return
     const response = await this.#fetchUser().catch(throwUnlessApiError)
-    // A change made on this device since the request is newer than the response.
+    // If the profile was changed on this device during the request, the response is outdated.
     if (!response || this.state.user !== previousUser) return
     const user = toUserProfile(response)
     if (isEqual(user, previousUser)) return

@@ -8,7 +8,9 @@ interface ModeCarouselProps {
   /** Called when the user has swiped to another mode. */
   onSwipe: (mode: ScanMode) => void
   pages: Readonly<Record<ScanMode, ReactNode>>
-  /** Shown at the right edge of each page. They slide out and in with the swipe. */
+  /**
+   * One paper strip for each mode, at the right edge of its page. It slides out and in when the user swipes.
+   */
   strips: Readonly<Record<ScanMode, ReactNode>>
 }
 

@@ -63,7 +63,7 @@ export function PocketsCard({ onTap }: CardProps) {
 
 interface MotivatorCardProps extends CardProps {
   text: Text
-  /** End of the sentence, in orange. */
+  /** End of the sentence that `text` begins, in orange. */
   callToAction: Text
   children: ReactNode
 }

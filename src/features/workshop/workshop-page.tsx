@@ -77,7 +77,8 @@ function ModePage({ mode, ...props }: ModePageProps) {
   const hasFailed = status === 'error' && isShown
   const retry = () => void userParts.load()
 
-  // Until the server responds, the user may have parts that the app doesn't know of yet.
+  // The page for an empty mode appears only after the server has responded. Until then, the app can't know
+  // whether the user has parts.
   if (!hasItems && (!isLoaded || status === 'error'))
     return <div className={styles.pending}>{hasFailed ? <ErrorState onRetry={retry} /> : <Loader />}</div>
   if (!hasItems) {

@@ -15,7 +15,7 @@ interface PageGesturesOptions {
   /** Contains the pages side by side, each as wide as the frame. */
   readonly track: HTMLElement
   readonly count: number
-  /** Returns the element of a page that can be enlarged. */
+  /** Returns the element that is enlarged when the user zooms in on a page. */
   readonly contentOf: (page: number) => HTMLElement | null
   /** Whether the user can't swipe to another page while the current one is enlarged. */
   readonly isLockedByZoom: boolean
@@ -131,7 +131,7 @@ export class PageGestures {
 
   readonly #onPointerUp = (event: PointerEvent) => {
     if (!this.#fingers.delete(event.pointerId)) return
-    // The remaining finger continues the gesture from here.
+    // If one finger stays after a pinch, it starts a new gesture from its current position.
     if (this.#fingers.size) return this.#startGesture()
     if (this.#isTap && event.type === 'pointerup') this.#handleTap(event)
     this.#finishSwipe(event.timeStamp)
@@ -182,7 +182,8 @@ export class PageGestures {
     const isMoving = first && last && last.time > first.time && time - last.time < 50
     const speed = isMoving ? (last.x - first.x) / (last.time - first.time) : 0
     const isFast = Math.abs(speed) > minSwipeSpeed
-    // The pages may already be shifted when the touch begins, because it can stop an animation.
+    // A touch can stop an animation halfway, so the pages may already be shifted when it begins. Only the
+    // movement since then counts.
     const movement = this.#offset - this.#gestureStart.offset
     const isFar = Math.abs(movement) > this.#options.frame.clientWidth * minSwipeShare
     // A quick movement back at the end cancels the swipe.

@@ -43,7 +43,7 @@ export default function FirstRunPage({ services, hasLink, isVisible }: FirstRunP
   const chosenBricks = useRef<'own' | 'demo'>(undefined)
 
   useEffect(() => setStatusBar('#fff'), [])
-  // The pictures load while the user watches the video.
+  // Preloads the pictures of the later steps while the user watches the video.
   useEffect(() => {
     if (isVisible) for (const picture of preloadedPictures) new Image().src = picture
   }, [isVisible])

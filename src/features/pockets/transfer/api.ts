@@ -32,7 +32,10 @@ export async function cancelScansExport(api: Api, exportId: string): Promise<boo
   return (result?.export_scan_count ?? 0) > 0
 }
 
-/** Returns the id of a web page where others can see the scans, but can't accept them as with `exportId`. */
+/**
+ * Returns the id of a web page that shows the scans. Unlike `exportId`, this id doesn't let others accept the
+ * scans.
+ */
 export async function fetchExportPreviewId(api: Api, exportId: string): Promise<string> {
   const { preview_id: id } = await api.request(GetPreviewID, { export_id: exportId })
   if (!id) throw new ApiError('The transfer has no preview', 'refused')

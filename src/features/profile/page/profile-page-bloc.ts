@@ -33,7 +33,7 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
       if (user) return this.#showUser({ status: 'success', user })
       const userId = this.#args.userId ?? this.state.user?.id
       this.emit({ status: 'gone', user: null, blockedName })
-      // Removes the user from the previous pages too.
+      // Also removes the user from lists on other pages, such as the list of followers.
       if (userId) this.services.events.send('UserHidden', { userId })
     },
     onStatus: (status) => this.emit({ status }),

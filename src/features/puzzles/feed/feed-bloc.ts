@@ -146,7 +146,10 @@ function isSolved(feed: PuzzlesFeed | null): boolean {
   return !!feed?.deck.length && feed.deck.every(({ progress }) => progress === 'solved')
 }
 
-/** Copies only the progress: the changed puzzle has no `back`, which the server sends only with the deck. */
+/**
+ * Copies only the progress into the deck. The changed puzzle has no picture for the back of its card
+ * (`back`), because the server sends these only with the deck.
+ */
 function withProgress(deck: readonly PuzzleItem[], { id, progress }: PuzzleItem): readonly PuzzleItem[] {
   return deck.map((card) => (card.id === id ? { ...card, progress } : card))
 }

@@ -59,15 +59,18 @@ function useOpenScan(userParts: UserPartsDataBloc): (isDemo?: boolean) => void {
   }
 }
 
-/** The lesson about the solved puzzle waits until its card has flipped. */
+/**
+ * Delays before the lessons open. The lesson about the solved puzzle opens later, after the puzzle's card has
+ * flipped.
+ */
 const lessonDelaysMs = { card: 800, solved: 1300 }
 
 /** Opens the lesson about the first card or, later, about the first solved puzzle. */
 function Lessons({ bloc, isFirst }: { bloc: PuzzlesFeedBloc; isFirst: boolean }) {
   const open = useEffectEvent(() => {
     if (isFirst) void openLesson(bloc.lessons, 'card')
-    // If the lesson about the card was never shown on this phone, the user has solved the first puzzle on
-    // another phone and needs no lesson.
+    // Users who saw the first lesson on this phone get the second one. All others have solved their first
+    // puzzle on another phone and need no lesson.
     else if (!bloc.lessons.isDue('card')) void openLesson(bloc.lessons, 'solved')
   })
   useEffect(() => {

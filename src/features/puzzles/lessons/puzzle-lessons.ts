@@ -56,7 +56,7 @@ export class PuzzleLessons {
     try {
       preferences.set(illustrationsPreference, await fetchLessonPictures(api, deck[0]!.id))
     } catch (error) {
-      // The lessons then keep their previous pictures, or the samples.
+      // After a failed request, the lessons keep their previous pictures, or the samples.
       throwUnlessApiError(error)
     }
   }

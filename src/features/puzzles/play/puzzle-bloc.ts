@@ -61,7 +61,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     super(events, async () => {
       events.send('PuzzleLoadRequested', { puzzleId })
       const puzzle = await loadPuzzle(api, puzzleId)
-      // If the puzzle was solved on another phone, the deck may still show it as unsolved.
+      // Updates the deck, which may still show the puzzle as unsolved if it was solved on another phone.
       if (puzzle.item.progress === 'solved') events.send('SolvedPuzzleLoaded', { puzzle: puzzle.item })
       return puzzle
     })
