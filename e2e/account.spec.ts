@@ -101,7 +101,7 @@ test('signing out keeps everything in the account; deleting the account removes 
   await app.hideAndShow(async () => void (await tablet.seedPost()))
   await expect(photos).toHaveCount(2)
 
-  // A notification opens its page, even while the scanner is open.
+  // Tapping a notification opens the page that it links to, even while the scanner is open.
   await app.selectTab('Workshop')
   await app.tapButton('Scan for a quick play')
   await expect(app.page.getByText('Spread the bricks out')).toBeVisible()

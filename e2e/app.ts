@@ -343,7 +343,7 @@ export const test = base.extend<{ app: App; friend: App }>({
   app: async ({ page }, use) => {
     await use(new App(page))
   },
-  /** Another user, on their own phone. */
+  /** A second user with their own phone, besides the user of `app`. */
   friend: async ({ browser }, use) => {
     const context = await browser.newContext()
     await use(new App(await context.newPage()))

@@ -14,8 +14,8 @@ const postOf = (app: App, author: string) =>
   app.visiblePage.getByRole('article').filter({ hasText: `@${author}` })
 
 /**
- * Scrolls to a post in the feed and returns it. The post may be further down, because other tests add posts
- * at the same time, and the list renders only posts near the screen.
+ * Scrolls to a post in the feed and returns it. Other tests add newer posts at the same time, which push it
+ * down, and the list renders only posts near the screen.
  */
 async function findInFeed({ visiblePage }: App, postId: string): Promise<Locator> {
   return scrollTo(visiblePage, visiblePage.locator(`[data-key="${postId}"]`))
@@ -221,8 +221,8 @@ test('a phone is notified once of a follower and of a like, whether the app is v
     Boolean(response.request().postData()?.includes('UpdateRegistrationToken')),
   )
   await app.open()
-  // The app can subscribe to push only once its service worker is active. If it registered the phone before
-  // that, without a push endpoint, a reload makes it register again.
+  // If the app registers the phone before its service worker is active, the registration lacks the push
+  // endpoint. A reload then registers the phone again.
   await page.evaluate(() => navigator.serviceWorker.ready)
   const registrationBody = (await registrationResponse).request().postData()!
   if (!registrationBody.includes('endpoint')) await app.reload()

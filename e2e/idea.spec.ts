@@ -36,7 +36,7 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
   await expect(page.getByText('Link copied')).toBeVisible()
   const link = await page.evaluate(() => navigator.clipboard.readText())
 
-  // Choosing the user's sets on the idea's page doesn't affect the list of ideas: it still uses the pile.
+  // The user has chosen their sets only on the idea's page. The list of ideas still uses the quick-play pile.
   await app.pressBack()
   await expect(card).toContainText(name)
   await expect(card).toContainText('Saved')

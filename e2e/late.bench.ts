@@ -50,8 +50,8 @@ test('nothing flashes or jumps while the server responds slowly', async ({ app, 
   await back()
 
   await app.selectTab('Workshop')
-  // Waits until the workshop is visible, not only selected in the tab bar. The page of ideas has a similar
-  // button.
+  // Waits until the workshop is visible, not only selected in the tab bar. Otherwise the next tap could hit a
+  // similar button on the page of ideas.
   await expect(app.heading('Workshop')).toBeVisible()
   await record('the pile', () =>
     app.visiblePage

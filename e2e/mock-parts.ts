@@ -5,7 +5,7 @@ import type { PomScansSummaryQuery, UserPartsDataQuery } from '../src/core/api/t
 interface MockedParts {
   /** Number of parts in a quick-play pile, scanned two days ago. */
   readonly quickPlayPartCount?: number
-  /** Number of parts and of reviewed parts in each pocket, newest first. */
+  /** Number of parts and of reviewed parts in each pocket, from the newest pocket to the oldest. */
   readonly pockets?: readonly (readonly [parts: number, reviewed: number])[]
   /** How many of the pockets are being transferred to another user. */
   readonly transferredPocketCount?: number

@@ -34,7 +34,7 @@ test('a user photographs their build, posts the photo once the server is back, a
   await page.getByRole('button', { name: 'Post' }).tap()
   await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible()
   await page.unroute('**/graphql')
-  // The phone is switched off. At the next start, the app leads back to the photo.
+  // The app is closed before the photo has been posted. At the next start, it leads back to the photo.
   await page.goto('about:blank')
   await app.open()
   await page.getByRole('dialog', { name: 'Your photo is waiting' }).getByRole('button').first().tap()
@@ -68,7 +68,7 @@ test('a photo that is saved while sharing has the size in which it was posted', 
   const download = page.waitForEvent('download')
   const sheet = page.getByRole('dialog')
   await expect(sheet).toContainText('#stavlinapp')
-  // The app must not promise to feature photos elsewhere.
+  // The app's Instagram page isn't configured in tests, so the app must not promise to feature photos there.
   await expect(sheet).not.toContainText('are featured')
   await sheet.getByRole('button', { name: 'Save' }).tap()
   const saved = await sharp(await (await download).path()).metadata()

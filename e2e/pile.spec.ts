@@ -31,7 +31,7 @@ test('a user scans a new pocket and reviews it step by step', async ({ app, page
   const number = (await guess.innerText()).split('\n').at(-1)!
   await guess.tap()
   await expect(rows.first()).toContainText(number)
-  // The app then asks about the next uncertain brick, until the user presses Back.
+  // The app now asks about the next uncertain brick. Back returns to the list of bricks.
   await app.pressBack()
 
   await scrollThroughShapes(app)
@@ -284,7 +284,7 @@ async function expectRemoved(app: App, count: number): Promise<void> {
   }).toPass()
 }
 
-/** Scrolls to the last brick. Only then does the button of the next step say "Next". */
+/** Scrolls to the last brick. Only then does the button that leads to the colours say "Next". */
 async function scrollThroughShapes({ visiblePage }: App): Promise<void> {
   await expect(async () => {
     await visiblePage.getByTestId('shapesList').evaluate((list) => list.scrollBy(0, 2000))

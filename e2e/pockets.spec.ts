@@ -86,7 +86,8 @@ test('pockets are transferred from one phone to another, by code and by link, an
   await expect(pockets(sender)).toHaveCount(1)
   await expect(sender.heading('Being transferred')).toBeHidden()
 
-  // A pocket is offered by link. The receiver declines, and the sender cancels the transfer.
+  // The sender shares a link to the pocket. The receiver declines the pocket, and the sender cancels the
+  // transfer.
   await offerPocket(sender, 1)
   await sender.page.getByRole('dialog').getByRole('button', { name: 'Transfer' }).tap()
   await expect(sender.page.getByText('Link copied')).toBeVisible()

@@ -89,7 +89,10 @@ test('a puzzle that no longer exists says so and leads back, even when a photo i
   await expect(app.heading('No puzzles for now')).toBeVisible()
 })
 
-/** Opens the app with a scanned pile. The returned function solves a puzzle on the user's other phone. */
+/**
+ * Opens the app with a scanned pile. The returned function solves a puzzle without this app, as if on the
+ * user's other phone.
+ */
 async function openWithPuzzles(app: App): Promise<(index: number) => Promise<unknown>> {
   await app.open()
   await app.seedPile('04')

@@ -79,7 +79,7 @@ const inAllLanguages = [...defaultProfiles, ...otherLanguages]
 
 /**
  * Takes screenshots on a phone in English and German, on a small phone, and in a wide window.
- * `LANGUAGES=all npm run screens` adds the other languages. `SMALL=1` gives all of them a small screen.
+ * `LANGUAGES=all npm run screens` adds the other languages. `SMALL=1` takes all screenshots on a small screen.
  */
 export function screens(
   title: string,

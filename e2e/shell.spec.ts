@@ -253,15 +253,15 @@ test('the second of two quick taps does not press a button that the first one ha
   await page.touchscreen.tap(30, 800)
   await expect(page.getByTestId('instructionsScreen')).toBeVisible()
 
-  // A tap at a new position takes effect, even while the page is still moving. So does a swipe.
+  // A tap far from the previous one takes effect, even while the page is still moving. So does a swipe.
   await app.button('Back').tap()
   await page.touchscreen.tap(30, 800)
   await expect(app.heading(/^Page 1/)).toBeVisible()
   await app.swipe('left')
   await expect(app.heading(/^Page 2/)).toBeVisible()
 
-  // The review of a pocket shows its next step without an animation. There, too, the second tap must not
-  // press a new button.
+  // The review of a pocket changes to its next step without an animation. The second of two quick taps must
+  // not press a button of that step.
   const scanId = await app.seedPocket('01')
   await app.openPage('/scanEdit', { scanId })
   await expect(app.heading('Bounding boxes')).toBeVisible()
