@@ -1,5 +1,5 @@
-// `node tools/access-code.js CODE` prints the build settings with which this code opens the app's pages for
-// testers.
+// `node tools/access-code.js CODE` prints two build settings. An app that is built with them opens its pages
+// for testers when the user enters this code.
 import { pbkdf2Sync, randomBytes } from 'node:crypto'
 
 const [code] = process.argv.slice(2)

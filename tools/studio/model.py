@@ -34,8 +34,8 @@ def brick_transform(brick):
     rotation = quarter_turn_matrix(brick.get('turn', 0))
     top = brick.get('top')
     if top:
-        # `top` is the direction of the part's top. If it is sideways, the part's back points upwards,
-        # otherwise backwards.
+        # `top`: direction in which the part's top points. If the top points sideways, the part's back points
+        # up. If the top points up or down, the back points backwards.
         back_direction = [0, 0, 1] if not top[2] else [0, 1, 0]
         right_direction = [back_direction[1] * top[2] - back_direction[2] * top[1], back_direction[2] * top[0] - back_direction[0] * top[2], back_direction[0] * top[1] - back_direction[1] * top[0]]
         rotation = multiply([[right_direction[i], back_direction[i], top[i]] for i in range(3)], rotation)
