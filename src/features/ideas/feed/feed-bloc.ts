@@ -29,7 +29,10 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   readonly ideas: PagedListBloc<IdeaItem>
   readonly analytics: FeedAnalytics
   readonly #loader: FeedLoader
-  /** Ignores outdated `groups`: the server sends them with each page of ideas, and also separately. */
+  /**
+   * The server sends groups with each page of ideas, and also separately. This guard keeps an older response
+   * from replacing newer groups.
+   */
   readonly #latestGroups = this.createLatestGuard()
   /** Whether the match filter is the default one for scans. If it finds nothing, the feed shows all ideas. */
   #isDefaultFilter = false
@@ -121,7 +124,8 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     try {
       const page = await this.#loader.load(query, cursor, this.ideas.state.items.length > 0)
       if (!isLatest()) return page
-      // If nothing matches a small pile, the closest ideas are better than an empty feed.
+      // The default match filter may find nothing for a small pile. The feed then loads again without the
+      // filter, because the closest ideas are better than an empty feed.
       if (!page.totalCount && this.#isDefaultFilter && !query.groupId && !query.size) {
         this.#isDefaultFilter = false
         this.emit({ matchFilter: 'everything' })
@@ -149,9 +153,9 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   }
 
   /**
-   * Called when the saved or the recent ideas have changed. If the group `groupId` is open, an added idea
-   * appears immediately, while a removed one stays until the user leaves the group. `ideaId`: undefined if
-   * several ideas may have changed.
+   * Called when the user's saved or recent ideas have changed. If that group is open, an added idea appears
+   * immediately, while a removed one stays until the user leaves the group. `ideaId`: undefined if several
+   * ideas may have changed.
    */
   #userGroupChanged(groupId: 'saved' | 'recent', ideaId?: string): void {
     if (!this.state.isReady) return

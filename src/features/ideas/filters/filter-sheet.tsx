@@ -30,13 +30,13 @@ export function FilterSheet({ title, description, onShow, children }: FilterShee
 
 interface FilterBarButtonProps {
   label: string
-  /** Such as "<75". */
+  /** Text on the bar with its range of parts, such as "<75" or ">0%". */
   range: string
   height: number
   isChosen: boolean
   /** Colours the bar like the chosen one, because the chosen option includes this bar's ideas. */
   isIncluded?: boolean
-  /** Distance from the left edge in pixels. */
+  /** How far the bar's left edge is indented, in pixels. Overlapping bars each start further to the right. */
   offset?: number
   testId: string
   onTap: () => void

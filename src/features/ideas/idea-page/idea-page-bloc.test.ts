@@ -21,8 +21,8 @@ const gone = () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND'))
 type Responses = Record<string, (variables: Record<string, unknown>, options?: RequestOptions) => unknown>
 
 /**
- * Opens the page of a set that needs three 3001 and two 3003. The scan contains one 3001, the user's sets
- * contain all parts.
+ * Opens the page of a set that needs three bricks of part 3001 and two of part 3003. The user's scan contains
+ * one brick of part 3001, their sets contain all five bricks.
  */
 async function openPage(overrides: Responses = {}) {
   const saved = { isFavorite: false }
@@ -112,7 +112,7 @@ it('compares the idea with the selected parts source, or with another one for th
   page.parts.tabChosen('missing')
   page.parts.sourceSelected('collection')
   await vi.advanceTimersByTimeAsync(0)
-  // Nothing is missing now, so this tab can't be chosen.
+  // Nothing is missing now, so the tab `missing` can't be chosen.
   page.parts.tabChosen('missing')
   expect(partsSummary(opened)).toEqual({
     status: 'success',
@@ -347,7 +347,7 @@ it('reports each load that is shown exactly once, even after a retry', async () 
   await settle()
   expect([page.state.status, reports()]).toEqual(['success', 2])
 
-  // Background loads aren't reported, and change nothing if they fail.
+  // Background loads log no event. If they fail, the page stays as it is.
   responses.GetPocketIdea = failOffline
   events.send('IdeaHidden', { id: 'i1' })
   await settle()

@@ -89,8 +89,8 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
    */
   #savedSetCount = 0
   /**
-   * Request for the photos. The event `idea_shown` waits for it, because it contains their number. null if no
-   * event has to be logged.
+   * Request for the photos; null if no event has to be logged. `idea_shown` is logged after this request,
+   * because the event contains the number of photos.
    */
   #photosToReport: Promise<unknown> | null = null
   readonly #enqueue = createSerialQueue()

@@ -32,7 +32,8 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
   const navigator = useNavigator()
   const { status, idea } = useStateOf(page)
   const partsSource = useStateOf(page.parts, (state) => state.source)
-  // Without an idea there is nothing to compare the parts with.
+  // If the idea was deleted, the page shows no parts source, because there is nothing to compare the parts
+  // with.
   const source = status === 'gone' ? null : partsSource
   const [hadNoSource] = useState(!source)
   const titleRef = useRef<HTMLHeadingElement>(null)

@@ -9,8 +9,8 @@ import styles from './photos-row.module.css'
 /** From this number of photos on, the row is wider than the screen and has a button to see all of them. */
 const minPhotosForSeeAll = 4
 /**
- * If there are `previewPhotoCount` photos, only this many get a cell of their own. The others share the last
- * cell, as a mosaic.
+ * With 14 photos (`previewPhotoCount`) the row is full. Then only this many photos get a cell of their own,
+ * and the others share the last cell, as a mosaic.
  */
 const photosBeforeMosaic = 10
 

@@ -5,7 +5,7 @@ import { useText } from '../../../../l10n'
 import { PartsSourceIcon } from '../../../parts-source'
 import styles from './add-pocket-card.module.css'
 
-/** Opens the scanner, for users who have some of the missing parts and want to add them to their pockets. */
+/** Opens the scanner, for users who own some of the missing parts but haven't added them to a pocket yet. */
 export function AddPocketCard({ onTap }: { onTap: () => void }) {
   const t = useText()
   const navigator = useNavigator()

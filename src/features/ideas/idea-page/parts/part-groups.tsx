@@ -8,7 +8,7 @@ import styles from './part-groups.module.css'
 
 interface PartGroupsProps {
   parts: readonly CatalogPart[]
-  /** Returns a text such as "3/6". */
+  /** Returns the text on a part's badge, such as "3/6" if the user has three of six. */
   amountOf: (part: CatalogPart) => string
   isDone?: (part: CatalogPart) => boolean
   /** If omitted, the parts can't be tapped. */
