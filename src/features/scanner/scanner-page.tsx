@@ -113,8 +113,8 @@ function useBackToClose(scanner: ScannerBloc, close: () => Promise<boolean>): vo
       isClosing = await onBack()
       if (isClosing) unregister()
     }
-    // Back unregisters the handler that it calls, so a new one is registered each time. While the
-    // confirmation dialog is open, the new handler ignores Back, and the dialog stays open.
+    // Back unregisters the handler that it calls, so a new one is registered each time. `isClosing` is also
+    // true while the confirmation dialog is open. Back then does nothing.
     const registerHandler = () => {
       unregister = backHandlers.register(() => {
         if (!isClosing) void requestClose()

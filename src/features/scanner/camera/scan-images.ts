@@ -11,7 +11,10 @@ export type SampleImage =
   | 'afolImage'
   | 'afolSmImage'
 
-/** The server's tests of the recognition use the same photos. */
+/**
+ * Photos that can be scanned instead of the camera's picture. The server's tests of the recognition use them
+ * too.
+ */
 const sampleUrls: Record<SampleImage, string> = {
   demoImage: new URL('../../../../server/bricks/samples/demo.jpg', import.meta.url).href,
   smallImage: new URL('../../../../server/bricks/samples/01.jpg', import.meta.url).href,

@@ -68,7 +68,7 @@ export async function countPuzzles(api: Api): Promise<number> {
 
 /**
  * Saves the draft as the quick-play pile or as a pocket. If it replaces a quick-play pile from another phone,
- * the server moves that pile to a pocket, whose number is returned.
+ * the server turns the old pile into a pocket. Returns the number of that pocket.
  */
 export async function commitScanDraft(
   api: Api,

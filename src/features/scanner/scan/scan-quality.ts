@@ -135,8 +135,8 @@ function anglesOf({ x, y, z }: AccelerometerReading): { rollAngle: number; pitch
 }
 
 /**
- * Returns the summed overlap of all pairs of boxes as a percentage of their total area. It exceeds 100 if
- * many boxes cover each other.
+ * Returns how much the boxes overlap, as a percentage of the total area of all boxes. The overlaps of all
+ * pairs are added up, so the result exceeds 100 if many boxes cover each other.
  */
 export function boxOverlapPercent(boxes: readonly Box[]): number {
   const sorted = boxes.toSorted((a, b) => a.left - b.left)

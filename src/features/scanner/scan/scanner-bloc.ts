@@ -41,7 +41,10 @@ const firstPuzzleScanDatePreference = numberPreference('firstPuzzleScanDateKey')
 
 /** State of a scan, from the photo until the user saves it. */
 export class ScannerBloc extends StateHolder<ScannerState> {
-  /** Replaced by the server's limits when they have loaded. Scans don't wait for them. */
+  /**
+   * Limits for a good scan. The defaults apply until the server's limits have loaded, so that scans don't
+   * wait for them.
+   */
   #limits = defaultLimits
   /** A new photo, or a reset, cancels what is still running for the previous photo. */
   readonly #latestPhoto = this.createLatestGuard()
@@ -162,7 +165,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (this.state.mode === 'single') await this.#countResults()
   }
 
-  /** Called when the frame has moved over the whole photo, or the user has skipped that animation. */
+  /**
+   * Starts revealing the parts. Called when the frame has moved over the whole photo, or the user has skipped
+   * that animation.
+   */
   async revealStarted(): Promise<void> {
     const { status, isRevealStarted, partBoxes } = this.state
     if (status !== 'processing' || isRevealStarted) return
@@ -221,7 +227,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       return false
     }
     this.analytics.scanSaved(scan)
-    // If the user has taken a newer photo, the stored draft belongs to that one.
+    // If the user has taken a newer photo meanwhile, the stored draft belongs to that photo and isn't
+    // deleted.
     if (this.#photo === photo) this.#deleteDraft()
     events.send('PartsChanged', {
       source: scan.mode,
