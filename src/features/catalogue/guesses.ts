@@ -2,7 +2,7 @@ import type { CatalogPart } from '../../core/models/catalog-part'
 import type { PilePart } from '../../core/models/pile-part'
 import type { PartCategory } from './api'
 
-/** Maximum for several selected bricks. For a single brick, all guesses are shown. */
+/** Maximum number of guesses for several selected bricks. For a single brick, all guesses are shown. */
 const maxGuesses = 12
 
 /** Returns the numbers of the parts that the bricks may be: first the recognised ones, then similar ones. */

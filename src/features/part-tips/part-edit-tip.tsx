@@ -65,7 +65,7 @@ interface Rect {
   readonly height: number
 }
 
-/** Position of a tip within its page, in pixels. */
+/** Measurements that determine where a tip appears on its page, in pixels. */
 interface TipLayout {
   /** Position of the explained element, relative to the visible part of the page. */
   readonly targetRect: Rect

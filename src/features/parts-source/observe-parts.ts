@@ -51,8 +51,8 @@ export function observeParts(
     const key = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
     const isOther = key !== currentKey
     if (!isOther && status !== 'success') return
-    // Equal data counts as a change too: the changed parts may have been loaded before `PartsChanged` was
-    // sent.
+    // `PartsChanged` may be sent after the changed parts have loaded. They are then equal to `dataAtEvent`,
+    // so equal data counts as a change too.
     const isChanged =
       dataAtEvent && source && (isEqual(data, dataAtEvent) || !isEqual(data[source], dataAtEvent[source]))
     currentKey = key

@@ -156,8 +156,8 @@ it('says which pocket holds the old pile after another phone has replaced it', a
   }
   expect(onPileMoved.mock.calls).toEqual([[{ pocket: 2 }]])
 
-  // This phone saves pile `d`, then another phone saves `e`. The server has already moved `d` to a pocket
-  // when it responds to this phone.
+  // This phone saves pile `d`, then another phone saves `e`. This phone's next response contains `e` as the
+  // pile, and `d` as a pocket.
   api.request.mockResolvedValueOnce(createPhotoResponse('e', 'x', 'b', 'd') as never)
   events.send('PartsChanged', {
     source: 'single',

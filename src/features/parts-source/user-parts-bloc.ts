@@ -20,9 +20,12 @@ declare module '../../core/events' {
   interface AppEvents {
     /** The user's bricks have changed. */
     PartsChanged: {
-      /** Source to select for matching ideas. */
+      /** If given, ideas are matched against this source from now on. */
       readonly source?: ScanMode
-      /** A new quick-play pile. Everything about the previous one is outdated. */
+      /**
+       * Given if a new quick-play pile has replaced the previous one. All data about the previous pile is
+       * then outdated.
+       */
       readonly pile?: PileInfo
       /** Whether another phone of the user has made the change. */
       readonly isFromOtherDevice?: boolean
@@ -89,10 +92,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     onSuccess: (data) => this.#applyResponse(data),
     onStatus: (status) => this.emit({ status }),
   })
-  /**
-   * The source last passed to `load`. If that load fails, the source is selected after the next successful
-   * one.
-   */
+  /** Source to select after the next successful load. If a load fails, the source stays pending. */
   #pendingSource: ScanMode | undefined
   /**
    * Photo of the last known quick-play pile. If a pocket has the same photo, another phone has replaced the

@@ -122,8 +122,8 @@ interface ScanChange {
 }
 
 export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
-  // The client stops retrying a mutation once a newer idempotent one is sent. Saving the count must not stop
-  // the retries of a change to bricks, so it isn't marked as idempotent.
+  // Saving `verifiedPartCount` isn't marked as idempotent. A new idempotent mutation stops the client from
+  // retrying older ones, such as a change to a brick.
   const isIdempotent = change.verifiedPartCount === undefined
   const { update_pom_scan: response } = await api.request(
     PomUpdateScan,

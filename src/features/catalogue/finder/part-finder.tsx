@@ -160,7 +160,10 @@ function PartFinder({
   )
 }
 
-/** Opens a sheet with all parts of the same category. `selectedBricks`: shown below them. */
+/**
+ * Opens a sheet with `similarParts`, which are all parts in the category of `part`. `selectedBricks` is shown
+ * below them.
+ */
 function openCategorySheet(
   part: CatalogPart,
   similarParts: readonly CatalogPart[],

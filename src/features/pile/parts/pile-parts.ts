@@ -78,7 +78,8 @@ export class PileParts extends StateHolder<PilePartsState> {
       (all) => all.map((part) => (ids.has(part.partId) ? { ...part, ...change } : part)),
       async () => {
         const updatedParts = await updatePileParts(this.services.api, parts, change)
-        // Another phone may have deleted some of the bricks.
+        // Bricks that are missing from the response were deleted on another phone, so they disappear here
+        // too.
         const isNotDeleted = ({ partId }: PilePart) =>
           !ids.has(partId) || updatedParts.some((part) => part.partId === partId)
         return (all) => upsertParts(updatedParts)(all.filter(isNotDeleted))
@@ -116,7 +117,8 @@ export class PileParts extends StateHolder<PilePartsState> {
   async #applyOptimistically(change: Change, save: () => Promise<Change>): Promise<void> {
     this.#pendingChanges = [...this.#pendingChanges, change]
     this.#emitParts()
-    // When the user leaves the app, all queued changes are sent immediately, because the phone may close it.
+    // When the user leaves the app, all queued changes are sent immediately, because the phone may then close
+    // the app.
     let unsubscribe = () => {}
     const userLeft = new Promise<void>(
       (resolve) => (unsubscribe = this.services.status.onBackground(resolve)),

@@ -10,7 +10,7 @@ const lastGroups = ['Unrecognized', 'Unknown', 'Removed']
  * group, equal parts are next to each other.
  */
 export function groupParts(parts: readonly PilePart[]): readonly Group[] {
-  // Sorts only the part numbers, because there are far fewer of them than bricks.
+  // Collects the bricks by part number. Sorting these numbers is faster than sorting all bricks.
   const groups = new Map<string, Map<string, PilePart[]>>()
   for (const part of parts) {
     const name = part.isAvailable ? part.partGroup || part.partNum : 'Removed'

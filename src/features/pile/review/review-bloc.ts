@@ -51,7 +51,7 @@ interface ReviewPosition {
   readonly step: ScanEditStep
 }
 
-/** Lets a review resume at the same step if the phone closes the app in the middle. */
+/** The step at which an interrupted review resumes, for example after the phone has closed the app. */
 const reviewPositionPreference: Preference<ReviewPosition | null> = {
   key: 'scanEditLeftAtKey',
   fallback: null,
@@ -197,8 +197,8 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   }
 
   /**
-   * Returns the next doubtful brick after the user has corrected a doubtful one, so that the part finder can
-   * continue with it. Otherwise the result is empty.
+   * If the user has corrected a single doubtful brick, returns the next doubtful one, so that the part finder
+   * can continue with it. Otherwise returns an empty list.
    */
   nextDoubtful(namedParts: readonly PilePart[]): readonly PilePart[] {
     const [namedPart] = namedParts

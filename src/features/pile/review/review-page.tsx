@@ -23,7 +23,7 @@ interface ReviewProps {
 export interface ReviewStepProps extends ReviewProps {
   /** Returns to the previous step, or closes the review. */
   onBack: () => void
-  /** Closes the review. Called instead of showing the next step if there are no bricks. */
+  /** Closes the whole review. Called by the button for the next step if the pile contains no bricks. */
   onClose: () => void
   /** Called when the user has finished the last step. */
   onDone: () => void

@@ -80,7 +80,7 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
     })
   }
 
-  /** `dx` and `dy` are fractions of the photo, also in `boxCornerMoved`. */
+  /** Moves the edited box. `dx` and `dy` are fractions of the photo, as in `boxCornerMoved`. */
   boxMoved(dx: number, dy: number): void {
     this.#changeBox(({ left, top, right, bottom }) => {
       const limitedX = Math.min(Math.max(dx, -left), 1 - right)

@@ -10,7 +10,10 @@ export interface PhotoPoint {
 interface BoxGestures {
   onTap: (point: PhotoPoint) => void
   onLongPress: (point: PhotoPoint) => void
-  /** Called while a finger drags anywhere on the photo. This moves the edited box. */
+  /**
+   * Called while a finger drags anywhere but on a corner of the edited box. This moves the whole box, even if
+   * the finger isn't on it.
+   */
   onMove: (dx: number, dy: number) => void
   onCorner: (corner: Corner, dx: number, dy: number) => void
   onEnd: () => void
