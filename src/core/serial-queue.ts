@@ -4,8 +4,8 @@
  *     readonly #enqueue = createSerialQueue()
  *     await this.#enqueue(() => save(count))
  *
- * Once `flushed` resolves, the task starts without waiting for earlier ones, because the app may be about to
- * close.
+ * `flushed`: when this promise resolves, the task starts without waiting for earlier ones. Resolve it when
+ * the app may be about to close.
  */
 export function createSerialQueue(): <Result>(
   task: () => Promise<Result>,

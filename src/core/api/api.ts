@@ -57,7 +57,10 @@ export class ApiError extends Error {
   }
 }
 
-/** For `catch` blocks that show a failed request: rethrows everything else, so that bugs aren't hidden. */
+/**
+ * Rethrows every error that isn't a failed request. `catch` blocks that only handle failed requests call this
+ * first, so that they don't hide bugs.
+ */
 export function throwUnlessApiError(error: unknown): asserts error is ApiError {
   if (!(error instanceof ApiError)) throw error
 }

@@ -300,7 +300,8 @@ describe('a cached response', () => {
     ]
     expect(await requestThing(startApp(server, stored).api)).toEqual({ thing: changed })
 
-    // Another phone has undone the change.
+    // The server still returns the old value, as if another phone had undone the change. This newer response
+    // replaces the user's change in the cache.
     server.isUnreachable = false
     await new Promise((resolve) => setTimeout(resolve, 2))
     await requestThing(api)

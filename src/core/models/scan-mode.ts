@@ -5,7 +5,7 @@ export type ScanMode = 'single' | 'collection' | 'multiscan'
 
 export const scanModes: readonly ScanMode[] = ['single', 'collection', 'multiscan']
 
-/** Names of the sources in GraphQL. */
+/** Name of each scan mode in GraphQL. */
 export const dataSources: Record<ScanMode, SnBDataSource> = {
   single: 'CURRENT',
   collection: 'COLLECTION',

@@ -6,8 +6,8 @@ export interface UserProfile {
   readonly countryCode: string
   readonly isCurrentUser: boolean
   /**
-   * Whether the user still has a generated username. Anonymous users must also have saved nothing, such as
-   * scans or likes.
+   * Whether the user still has a generated username. False for anonymous users who have saved something, such
+   * as scans or likes.
    */
   readonly isDefaultUser: boolean
   readonly isAnonymous: boolean

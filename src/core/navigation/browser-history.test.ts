@@ -70,7 +70,7 @@ class FakeBrowser extends EventTarget {
   }
 }
 
-/** An app that has nothing but page stacks, with letters for pages. */
+/** A minimal app for `BrowserHistory`. Its pages are just letters. */
 class FakeApp {
   stacks: TabStacks<string> = {
     tab: 'workshop',

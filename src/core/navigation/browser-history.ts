@@ -5,7 +5,7 @@ export interface BackTarget {
   back(): void
   /** Plain data that describes the open pages after Back has been pressed `backCount` times. */
   snapshotAfter(backCount: number): unknown
-  /** Called with such a snapshot after Forward or a reload. */
+  /** Reopens the pages that a snapshot describes. Called after Forward or a reload. */
   restore(snapshot: unknown): void
 }
 
@@ -43,7 +43,7 @@ export class BrowserHistory {
   #pendingDepth: number | null = null
   #hasUserActivation = false
   #lastActivatedDepth = 0
-  /** `below` of the current `HistoryEntry`. */
+  /** Depth of the nearest entry below the current one on which the user has tapped; 0 if there is none. */
   #lowerActivatedDepth = 0
   #isSyncScheduled = false
   #isRestoring = false
@@ -118,8 +118,8 @@ export class BrowserHistory {
     // Soon after a reload, `history.go` takes Chromium back too far. The pages stay open, and `#sync` adds
     // the missing entries.
     if (isOwnNavigation && newDepth < expectedDepth) return this.scheduleSync()
-    // If Firefox has skipped entries, they can be added again without another tap. The user has already
-    // tapped on the current entry, so Firefox won't skip it.
+    // If Firefox has skipped entries, it has stopped at one on which the user has tapped. It won't skip that
+    // one, so new entries can be added above it without another tap.
     if (newDepth !== expectedDepth) this.#hasUserActivation = hasSkippedEntries
     if (entry && newDepth > expectedDepth) this.app.restore(entry.place)
     if (hasSkippedEntries) this.app.back()

@@ -14,8 +14,8 @@ export interface ScannerArguments {
 }
 
 /**
- * Opens the scanner above the first page of the workshop tab. With another `position`, it opens `over` the
- * current page or `instead` of it.
+ * Opens the scanner. `position`: above the first page of the workshop tab, `over` the current page, or
+ * `instead` of the current page.
  */
 export function openScanner(
   navigator: Navigator,

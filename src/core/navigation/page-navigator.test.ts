@@ -9,7 +9,10 @@ class PageBloc extends StateHolder<object> {}
 
 const names = ['/workshop', '/ideas_feed', '/ideaDetail', '/scanner', '/userProfileScreen', '/likeScreen']
 
-/** `visiblePages`: pages of the current tab by name. `openPages`: pages whose holders are not closed. */
+/**
+ * `visiblePages`: names of the current tab's pages. `openPages`: names of all pages whose holders are not
+ * closed.
+ */
 function startNavigator() {
   const backHandlers = new BackHandlers()
   const openPages: string[] = []

@@ -102,7 +102,10 @@ export class PageNavigator extends StateHolder<PageStacks> implements Navigator,
     if (entry) void prefetchRoute(entry)
   }
 
-  /** Loads the code of all pages, one after the other, so that they later open without a delay. */
+  /**
+   * Loads the code of all pages except those for testers, one after the other, so that they later open
+   * without a delay.
+   */
   async prefetchAll(): Promise<void> {
     for (const [name, entry] of Object.entries(this.#options.routes))
       if (!name.startsWith('/dev')) await prefetchRoute(entry)

@@ -1,6 +1,9 @@
 import type { Tab } from './navigator'
 
-/** In the order of the tab bar. From any other tab, Back leads to the workshop before it leaves the app. */
+/**
+ * In the order of the tab bar. From the first page of a tab, Back leads to the workshop tab. From the first
+ * page of the workshop, it leaves the app.
+ */
 export const tabs = ['workshop', 'ideas', 'puzzles', 'network', 'profile'] as const satisfies readonly Tab[]
 
 /** The open pages of each tab. The last page in the list is on top, and every tab has at least one page. */

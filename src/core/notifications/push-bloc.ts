@@ -92,7 +92,10 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     await this.#registerToken(await pushClient.unsubscribe())
   }
 
-  /** Resolves as soon as the user has decided. The device is registered in the background. */
+  /**
+   * Resolves as soon as the user has allowed or refused notifications. The device is registered in the
+   * background.
+   */
   async requestPushPermission(): Promise<void> {
     this.services.preferences.set(disabledPreference, false)
     const permission = await requestNotificationPermission()

@@ -17,7 +17,10 @@ declare module '../events' {
     UserChanged: object
     /** The server has moved all data of user `from` to user `to`: update what this device has stored. */
     ProfilesMerged: { from: string; to: string }
-    /** Two phones of the user each had a pile for quick play. One of the two piles is now in this pocket. */
+    /**
+     * Two of the user's phones each had a pile for quick play. The server has moved one of these piles to the
+     * pocket with this number.
+     */
     PileMovedToPocket: { pocket: number }
     /** This phone has returned to an earlier user, because the server has that user's data again. */
     PreviousUserRestored: object
@@ -46,8 +49,8 @@ interface AuthServices extends PickServices<'api' | 'config' | 'preferences' | '
 const maxStartUpWaitMs = 3000
 const timeoutMs = 10_000
 /**
- * The window that has opened the sign-in processes the result first. Other windows wait this long, in case
- * that window was closed or reloaded.
+ * The result of a sign-in is first processed by the window in which the user has started it. Other windows
+ * wait this long, in case that window was closed or reloaded.
  */
 const otherWindowDelayMs = 5_000
 
@@ -124,7 +127,8 @@ export class AuthBloc extends StateHolder<AuthState> {
       this.emit({ signInStatus: 'error' })
       return
     }
-    // The window may have closed without a result. A result that arrives later still counts.
+    // If the window has closed without a result, the user can try again. A result that arrives later still
+    // counts.
     const isDone = this.state.signInStatus !== 'loading' || this.#signInInProgress
     if (!isDone && !preferences.has(signInResultPreference)) this.emit({ signInStatus: 'initial' })
   }
@@ -137,7 +141,8 @@ export class AuthBloc extends StateHolder<AuthState> {
     await this.#signOut(async () => {
       const { delete_account } = await this.services.api.request(DeleteAccount, {}, { isIdempotent: true })
       if (!delete_account?.success) throw new ApiError('The account was not deleted', 'refused')
-      // The user's data is deleted by now. If this fails, the empty account that is left does no harm.
+      // `DeleteAccount` has already deleted the user's data. If the next request fails, an empty account is
+      // left, which does no harm.
       await this.services.session.deleteAccount().catch(() => {})
     })
   }
@@ -154,8 +159,8 @@ export class AuthBloc extends StateHolder<AuthState> {
   }
 
   /**
-   * Called in all windows of the app. The server accepts each result only once, so the window that has opened
-   * the sign-in goes first.
+   * Called in all windows of the app when a sign-in has stored its result. The server accepts each result
+   * only once, so the window that has opened the sign-in goes first.
    */
   async #onSignInResult(): Promise<void> {
     if (!this.#hasOpenedSignIn) {
@@ -252,7 +257,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       await beforeSignOut()
       const { uid = '' } = session
       // The account id is stored first, because `switchToAnonymous` may fail after the account was deleted.
-      // The next request then creates a new user, and `#reportSignOut` still has to run.
+      // The next request then creates a new user, and `#reportSignOut` needs the id of the old account.
       this.#signedOutUid = uid
       preferences.set(signedOutUidPreference, uid)
       await session.switchToAnonymous()
@@ -311,9 +316,10 @@ export class AuthBloc extends StateHolder<AuthState> {
     this.emit({ userId, isAnonymous: !session.provider })
     if (isNew && this.#signedOutUid) this.#reportSignOut(this.#signedOutUid, from)
     this.#reportUser()
-    // The server has merged the users already, but the response to `MergeProfiles` was lost.
+    // If a sign-in is still pending, the server has merged the users already, and only the response to
+    // `MergeProfiles` was lost.
     if (isNew && from && session.hasPendingSignIn) events.send('ProfilesMerged', { from, to: userId })
-    // While the app is starting, no user data has been loaded yet.
+    // `UserChanged` makes the app reload all user data. While the app is starting, there is none to reload.
     if (isNew && this.state.accessStatus === 'authorized') events.send('UserChanged', {})
   }
 }

@@ -16,8 +16,8 @@ const sessionSchema = v.object({
   provider: v.optional(v.picklist(signInProviders)),
   email: v.optional(v.string()),
   /**
-   * Ids of this phone's earlier accounts, which the server didn't know any more. It may know them again
-   * later, for example if it was started with the wrong data folder.
+   * Ids of this phone's earlier accounts, which were missing on the server. They may reappear there, for
+   * example if the operator had only started the server with the wrong data folder.
    */
   earlier: v.optional(v.array(v.string())),
 })
@@ -73,8 +73,8 @@ export class Session {
 
   #refreshInFlight: Promise<StoredSession> | undefined
   /**
-   * The session if the browser can't store it. Otherwise null, because another window may store a newer
-   * session.
+   * The session, if the browser can't store it. A stored session is not copied here, because another window
+   * may replace it.
    */
   #unstoredSession: StoredSession | null = null
 
@@ -124,8 +124,8 @@ export class Session {
     this.preferences.remove(pendingSessionPreference)
     await this.#refreshSettled()
     this.#saveSession(newSession)
-    // Each phone has its own account. Deleting it makes old tokens on this phone invalid, but the user and
-    // their data stay on the server for the next sign-in.
+    // Each phone has its own account for the user. Deleting this account only makes its tokens invalid. The
+    // user's data stays on the server for the next sign-in.
     if (oldToken) void this.#deleteAccountOf(oldToken).catch(() => {})
   }
 
@@ -197,8 +197,8 @@ export class Session {
     const newSession = await (stored
       ? this.#refresh(stored)
       : this.#requestSession('anonymous', { known: true }))
-    // Another window may have switched accounts during the request. The response has then replaced the new
-    // account's cookie, and refreshing the new account's session restores it.
+    // If another window has switched accounts during the request, this response has overwritten the new
+    // account's cookie. Refreshing the new account's session restores that cookie.
     const current = this.#stored
     if (current && current.uid !== stored?.uid) return this.#refreshOrCreate(current)
     if (!stored || stored.uid === newSession.uid) return this.#saveSession(newSession)

@@ -57,7 +57,10 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
   /** Number of checks since the server was last reachable. */
   #checkCount = 0
   #checkTimer: ReturnType<typeof setTimeout> | undefined
-  /** How a request has failed since the last `ConnectionRestored`: without a response, or with an error. */
+  /**
+   * How requests have failed since the last `ConnectionRestored`: `lost` if one got no response, `refused` if
+   * the server responded with errors, null if none has failed.
+   */
   #unresolvedFailure: 'lost' | 'refused' | null = null
   #reconnectTimer: ReturnType<typeof setTimeout> | undefined
   #announcedAt = 0
@@ -132,7 +135,8 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
 
   #onRequestEnded(error?: ApiError, sentAt = Date.now()): void {
     if (error?.kind === 'aborted') return
-    // The server runs an older version than the app, because the operator has restored a backup.
+    // If the server doesn't know an operation, it is older than the app, because the operator has restored a
+    // backup. The app then reloads in the server's version.
     if (error?.code === 'UNKNOWN_OPERATION') void updateWhenIdle()
     const isReached = isServerReached(error)
     if (!isReached) {
@@ -163,8 +167,8 @@ export class AppStatusBloc extends StateHolder<AppStatusState> {
     this.#reconnectDelayMs = this.#hasRetryFailed ? Math.min(2 * this.#reconnectDelayMs, max) : first
     this.#reconnectTimer = setTimeout(() => {
       this.#reconnectTimer = undefined
-      // If the server is unreachable again or the app is hidden, the next successful request restarts this
-      // timer.
+      // Announces nothing if the server is unreachable again or the app is hidden. The next successful
+      // request then restarts this timer.
       if (!this.#failureCount && this.state.visibility === 'foreground') this.#announceReconnected()
     }, this.#reconnectDelayMs)
   }
