@@ -129,8 +129,8 @@ self.addEventListener('notificationclick', (event) => {
 type NotificationData = Readonly<Record<string, string | undefined>>
 
 /**
- * Opens one window for a tap on a notification. External addresses are opened here, because the app's page
- * can't open windows before the user has touched it.
+ * Called when the user taps a notification. Opens an external address, or else shows the app. The app's page
+ * can't open the address itself, because browsers block new windows until the user has touched the page.
  */
 async function handleTap({ click_link, universal_link = '', ...rest }: NotificationData): Promise<void> {
   const externalUrl =

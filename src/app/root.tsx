@@ -30,7 +30,7 @@ export function Root({ services, onFirstPageRendered }: RootProps) {
   const isBlocked = useStateOf(status, ({ blockInfo }) => blockInfo !== null)
   const hasLanguageMenu = useStateOf(settings, ({ showLanguageMenu }) => showLanguageMenu)
   const isNew = useStateOf(settings, ({ onboardingFinished }) => !onboardingFinished)
-  // On the config page, testers can set what the first run asks, so the first run must not cover it.
+  // Testers can open the config page from the first run, which must then not cover that page.
   const isConfigPageOpen = useStateOf(
     navigator,
     (stacks) => currentPage(stacks).descriptor.name === '/devConfigScreen',

@@ -53,8 +53,8 @@ export function createServices(): Services {
   const events = new AppEventBus()
   const session = new Session(config.server, preferences)
   const responseCache = new ResponseCache(preferences)
-  // Registered before all other listeners: their requests must not get responses that depend on the previous
-  // user's bricks.
+  // Registered before all other listeners. Their requests must not get cached responses that depend on the
+  // previous user's bricks.
   events.on('UserChanged', () => responseCache.resetPartsVersions(session.uid!))
   const api = new ApiClient(config, session, responseCache, keepaliveFetch)
   const rest = new AuthenticatedRestClient(config, session)
@@ -62,8 +62,8 @@ export function createServices(): Services {
     new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, fetchThroughServiceWorker)),
   )
   const auth = new AuthBloc({ api, config, session, preferences, events, analytics, signInWindow })
-  // The browser has deleted the app's storage, but the user is not new. A second first run would overwrite
-  // their favourite topics.
+  // The user has been here before, but the browser has deleted the app's storage. Repeating the first run
+  // would overwrite their favourite topics.
   if (!preferences.get(launchedPreference) && hasVisitedBefore()) endFirstRun(preferences)
   const settings = new SettingsBloc({ api, preferences, analytics, sounds: soundFeedback })
 

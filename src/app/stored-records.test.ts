@@ -39,7 +39,7 @@ import { fetchThroughServiceWorker } from '../platform/service-worker-fetch'
 
 interface Records {
   readonly preferences: Readonly<Record<string, unknown>>
-  /** Keys of all other preferences. Their values are numbers, texts or booleans. */
+  /** Keys of the preferences that only hold a number, a text or a boolean. Their values are not recorded. */
   readonly keys: readonly string[]
   /** Records in IndexedDB by database, store and key. */
   readonly database: Readonly<Record<string, unknown>>

@@ -26,8 +26,8 @@ export async function shareFile(file: File, text?: string): Promise<ShareOutcome
 }
 
 /**
- * On iPhones, only the share sheet offers "Save Image". A download would go to the Files app, or cover the
- * app with no way back.
+ * Saves a picture on the device. iPhones offer "Save Image" only in the share sheet: a download would go to
+ * the Files app, or cover the app with no way back.
  */
 export async function savePicture(file: File): Promise<ShareOutcome> {
   if (isIosHomeScreenApp() !== undefined) return shareFile(file)

@@ -63,8 +63,8 @@ export function openLinks(services: LinkServices, payload: LinkPayload): void {
 function openAppLink(services: LinkServices, text: string): void {
   const link = parse(text.replace(/^https?:\/\/stavlin/, 'stavlin:'))
   if (!link) return
-  // "/ideas/7" for "stavlin://ideas/7". `host` and `pathname` differ between browsers: before version 130,
-  // Chrome found no host in a link with the app's own scheme.
+  // Turns "stavlin://ideas/7" into "/ideas/7". Browsers split such links differently into `host` and
+  // `pathname`: before version 130, Chrome found no host in them.
   const path = link.href.replace(/^stavlin:\/|[?#].*/g, '')
   open(services, link, matchLink(appLinkPatterns, path, link.searchParams))
 }

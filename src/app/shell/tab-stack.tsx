@@ -140,8 +140,8 @@ function nextPageChange(
 }
 
 /**
- * Returns the pages to render, including a closed page until its animation has ended. It lies below the page
- * that has replaced it, or above the page that it reveals.
+ * Returns the pages to render, including a closed page until its animation has ended. A page that was
+ * replaced lies below the new page. Any other closed page lies above the page that it reveals.
  */
 function renderedPages(pages: readonly OpenPage[], change: PageChange | undefined): readonly OpenPage[] {
   if (!change || pages.includes(change.from)) return pages
