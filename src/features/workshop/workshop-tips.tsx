@@ -15,7 +15,7 @@ interface TipProps extends WorkshopPageProps {
 }
 
 /**
- * Hint above the parts of a mode. Suggests the mode to try next. For pockets, it shows the percentage of
+ * Text above the parts of a mode. It suggests the mode to try next or, for pockets, shows the percentage of
  * bricks that the user has reviewed.
  */
 export function WorkshopSourceHint({ userParts, mode }: TipProps) {

@@ -42,8 +42,8 @@ export function PostPage({ page, likes, follows, args }: PostPageProps) {
   const openMenu = async (post: UserCraft, withLoader: WithLoader) => {
     const action = await openPostActions(post)
     if (action === 'delete' && (await withLoader(deletePost(page.services, post)))) navigator.pop()
-    // Leaves the tab's other pages too: the author's profile, for example, may show more of the reported
-    // content.
+    // Returns to the tab's first page. The pages in between, such as the author's profile, may show more of
+    // the reported content.
     if (action === 'report' && (await reportPost(page.services, post, withLoader))) navigator.popToFirst()
   }
 

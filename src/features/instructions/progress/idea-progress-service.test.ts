@@ -41,7 +41,7 @@ it('moves a piece when it is taken for another page or build', async () => {
     await ideaProgress.togglePickedPart({ partKey, ...next }, 'a', true)
     expect(locationsOfPiece()).toEqual([next])
   }
-  // The piece is now used in the boat. The user can also put it back from the instructions of the duck.
+  // The piece is now used in the boat. Putting it back from the instructions of the duck works too.
   await ideaProgress.togglePickedPart(location, 'a', false)
   expect(locationsOfPiece()).toEqual([])
 })

@@ -55,7 +55,7 @@ const turnedPagePreference: Preference<TurnedPage | null> = {
  * is unreachable, the page is sent later.
  */
 export class IdeaProgressService {
-  /** Ids of pieces that were taken or put back recently, which the server may not know yet. */
+  /** Ids of pieces that were taken or put back recently. The server may not have saved these changes yet. */
   readonly #pendingPieceIds = new Set<string>()
 
   constructor(

@@ -29,7 +29,7 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
     return /^[\da-f-]{36}$/i.test(this.exportId)
   }
 
-  /** Whether the user has offered the scans themselves, and so can't accept them. */
+  /** Whether these are the user's own scans. Users can't accept scans that they have offered. */
   get isOwn(): boolean {
     return this.exportId in this.services.scans.state.exportGroups
   }

@@ -35,8 +35,8 @@ export interface ProfileCounts {
 }
 
 /**
- * Finds a user by id or name. `user` is null if the account doesn't exist or one of the two users has blocked
- * the other. `blockedName` is set only if the signed-in user has blocked this one.
+ * Finds a user by id or name. `user` is null if the account doesn't exist, or if either this user or the
+ * signed-in one has blocked the other. `blockedName` is set only if it was the signed-in user who blocked.
  */
 export async function fetchUser(
   api: Api,

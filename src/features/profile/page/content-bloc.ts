@@ -59,7 +59,7 @@ export class ProfileContentBloc extends LoadedBloc<ProfileCounts> {
     this.followCounts = new FollowCountsBloc(services, userId)
     for (const holder of [this.photos, this.albums, this.ideas, this.followCounts])
       this.onClose(() => holder.close())
-    // The list of photos may have a newer count than the profile, for example after a photo was deleted.
+    // Takes over the photo count from the list, where it may be newer, for example after a photo was deleted.
     this.onClose(
       onChange(
         this.photos,

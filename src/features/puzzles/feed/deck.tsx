@@ -34,8 +34,8 @@ export function Deck({ feed, isFirst, onFinished }: DeckProps) {
   // The deck appears with an animation, which browsers would repeat whenever this page becomes visible again.
   const [isDealt, setIsDealt] = useState(false)
   const awaitsImages = useTimedSteps([imageTimeoutMs]) === 0
-  // The cards change in an effect, because React runs effects only while the page is visible. The user can
-  // therefore see solved cards flip.
+  // Changes the cards in an effect, because React runs effects only while the page is visible. This way, the
+  // user sees solved cards flip.
   const [displayed, setDisplayed] = useState({ deck: feed.deck, isFirst })
   useEffect(() => {
     const timer = setTimeout(() => setDisplayed({ deck: feed.deck, isFirst }), flipDelayMs)

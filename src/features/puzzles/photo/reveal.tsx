@@ -35,7 +35,7 @@ interface RevealProps {
   /** The user's photo, which was just uploaded. */
   photo: ReactNode
   puzzle: PuzzleItem
-  /** The album as it was before this solution; null until it has loaded. */
+  /** The album as it was before this puzzle was solved; null until it has loaded. */
   album: PuzzleCollection | null
   onDone: () => void
 }

@@ -160,8 +160,8 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
   async #sendProgress(): Promise<boolean> {
     const { api, events } = this.services
     const { data } = this.state
-    // A solved puzzle was already saved with its photo. While the puzzle reloads for another user or pile,
-    // `data` is null.
+    // Nothing has to be sent for a solved puzzle, which was saved with its photo. `data` is null while the
+    // puzzle reloads for another user or pile.
     if (this.#isSaved || !data || data.item.progress === 'solved') return false
     const { item, hints } = data
     // Set before the request, because the user may change something while it is pending.
