@@ -14,7 +14,9 @@ interface FollowButtonProps {
   testId?: string
 }
 
-/** Reserves the width of the longer label, so that the layout doesn't shift when the label changes. */
+/**
+ * The button is always wide enough for both labels, so that the layout doesn't shift when the label changes.
+ */
 export function FollowButton({ isFollowing, onToggle, userName, isOutlined, testId }: FollowButtonProps) {
   const t = useText()
   return (

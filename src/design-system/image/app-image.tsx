@@ -74,7 +74,7 @@ function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...
       data-state={(placeholder && placeholderStates[state]) || state}
       ref={showIfCached}
       onLoad={async ({ currentTarget }) => {
-        // The image has been received, but would stay blank until it is decoded.
+        // Waits until the image is decoded, because it would be blank before.
         await currentTarget.decode().catch(() => undefined)
         // Images that finish loading out of sight don't fade in.
         const isVisible = currentTarget.checkVisibility()

@@ -10,7 +10,7 @@ export function RadioMark({ chosen }: { chosen: boolean }) {
   )
 }
 
-/** Shows whether a count has not started, is in progress or has reached its target. */
+/** Shows the progress towards `target`: not started, in progress or complete. */
 export function ProgressMark({ count, target }: { count: number; target: number }) {
   const state = count >= target ? 'done' : count > 0 ? 'begun' : 'none'
   return (

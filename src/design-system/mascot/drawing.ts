@@ -1,4 +1,4 @@
-/** Drawing of the mascot, a small brick whose studs are its ears, and the movements of its parts. */
+/** This file draws the mascot, a small brick whose studs are its ears, and defines how its parts move. */
 
 export type Pose = 'rest' | 'up' | 'down' | 'scanning' | 'choosing' | 'hidden'
 export type Part = keyof typeof partTransforms

@@ -19,7 +19,7 @@ export interface MascotStep {
 
 /**
  * Animates one mascot. A new animation interrupts the current one and continues from its position. With
- * reduced motion the pose changes immediately, but each clip takes the same time.
+ * reduced motion the pose changes immediately, but each clip still takes its full duration.
  */
 export class MascotAnimator {
   readonly element = drawMascot()

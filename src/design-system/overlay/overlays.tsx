@@ -105,7 +105,7 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
         element.querySelector<HTMLElement>('[aria-modal]')?.focus({ preventScroll: true })
       return
     }
-    // If the browser animates Back itself, the overlay has to disappear immediately.
+    // If the browser already animates Back, the overlay disappears without an animation of its own.
     const exitTransitions = hasNativeBackTransition()
       ? []
       : element.getAnimations({ subtree: true }).filter((animation) => animation instanceof CSSTransition)

@@ -56,8 +56,8 @@ export class HighlightPainter {
   }
 
   /**
-   * `createHighlight` runs in the next frame. If `show` is called again before that, only the latest function
-   * runs.
+   * Shows a new highlight in the next frame. If `show` is called several times before that, only the last
+   * `createHighlight` runs.
    */
   show(createHighlight: () => Highlight): void {
     this.#createHighlight = createHighlight
@@ -108,8 +108,8 @@ export class HighlightPainter {
   }
 
   /**
-   * Returns the area to repaint: `fullArea`, or `emptyArea` if windows only fade. `#step` then adds the areas
-   * of these windows.
+   * Returns `fullArea` if the whole overlay has to be repainted. If windows only fade, returns `emptyArea`,
+   * and `#step` adds the areas of the fading windows.
    */
   #applyHighlight(highlight: Highlight): Box {
     const previous = this.#highlight

@@ -2,7 +2,9 @@ import type { UserProfile } from '../../core/models/user-profile'
 import { AppImage } from '../image/app-image'
 import styles from './portrait.module.css'
 
-/** Returns the address of the user's own picture, or of the default avatar. */
+/**
+ * Returns the address of the user's own picture. Anonymous users and users without a picture get an avatar.
+ */
 export function portraitUrlOf({ isAnonymous, pictureUrl, avatarUrl }: UserProfile): string {
   return isAnonymous ? avatarUrl : pictureUrl || avatarUrl
 }

@@ -6,7 +6,7 @@ import { measurePinch, identity, zoomAround } from './transform'
  * returns to its place when the fingers are lifted. Returns a function that removes the listeners.
  */
 export function attachPinchGesture(element: HTMLElement): () => void {
-  // Older browsers don't support popovers.
+  // Older browsers don't support popovers, which `lift` needs.
   if (!element.showPopover) return () => {}
   const controller = new AbortController()
   const { signal } = controller

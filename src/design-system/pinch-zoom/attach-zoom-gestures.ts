@@ -40,7 +40,10 @@ export function attachZoomGestures({
     const { left, top } = content.getBoundingClientRect()
     return { x: x - left + transform.x, y: y - top + transform.y }
   }
-  /** Limits the offsets, so that the content always covers its original area. */
+  /**
+   * Moves and scales the content. The offsets are limited, so that the content always covers its original
+   * area.
+   */
   const applyTransform = ({ x, y, scale }: Transform, isAnimated = false) => {
     const clampOffset = (offset: number, size: number) => Math.min(0, Math.max(offset, size * (1 - scale)))
     transform = { x: clampOffset(x, content.offsetWidth), y: clampOffset(y, content.offsetHeight), scale }

@@ -12,7 +12,9 @@ export const identity: Transform = { x: 0, y: 0, scale: 1 }
 export const doubleTapScale = 2.5
 const maxScale = 5
 
-/** Returns the centre and the distance of two fingers. A single finger has a distance of 1. */
+/**
+ * Returns the point midway between two fingers, and their distance. For a single finger, the distance is 1.
+ */
 export function measurePinch([first, second = first]: readonly Point[]): { middle: Point; distance: number } {
   if (!first || !second) throw new Error('A pinch needs at least one finger')
   return {
@@ -32,7 +34,10 @@ export function zoomAround(transform: Transform, targetScale: number, fixedPoint
   }
 }
 
-/** Browsers report a pinch on a trackpad as a wheel event with the control key. */
+/**
+ * Returns the factor by which the scale changes. Browsers report a pinch on a trackpad as a wheel event with
+ * `ctrlKey`.
+ */
 export function wheelZoomFactor({ deltaY, ctrlKey }: WheelEvent): number {
   return Math.exp(-deltaY * (ctrlKey ? 0.01 : 0.002))
 }

@@ -21,7 +21,7 @@ interface PostPhotoProps {
   badge?: ReactNode
 }
 
-/** Square photo of a post. A double tap shows a heart above it. */
+/** Square photo of a post. A double tap briefly shows a heart on the photo. */
 export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, badge }: PostPhotoProps) {
   const heart = useRef<HTMLSpanElement>(null)
   const tapTimer = useRef<ReturnType<typeof setTimeout>>(undefined)

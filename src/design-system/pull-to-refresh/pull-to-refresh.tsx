@@ -14,7 +14,10 @@ interface PullToRefreshProps {
  * loaded.
  */
 const refreshThresholdPx = 80
-/** Returns how far the content moves. The resistance grows with the distance. */
+/**
+ * Returns how far the content moves when the finger has moved by `distance`. The further the finger pulls,
+ * the less the content follows.
+ */
 const dampenPull = (distance: number) =>
   2 * refreshThresholdPx * (1 - Math.exp(-distance / (3 * refreshThresholdPx)))
 

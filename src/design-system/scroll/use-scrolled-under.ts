@@ -2,8 +2,8 @@ import { useEffect, useState, type RefObject } from 'react'
 import { findScrollParent } from './scroll-parent'
 
 /**
- * Whether `element` has been scrolled out of sight under `bar`. `content`: what the element shows; the
- * position is measured again when it changes.
+ * Whether `element` has been scrolled out of sight under `bar`. `content`: text of the element. When the text
+ * changes, the position is measured again.
  */
 export function useScrolledUnder(
   bar: RefObject<HTMLElement | null>,

@@ -37,7 +37,7 @@ export function dragToClose(sheet: HTMLElement, close: () => void): () => void {
         return
       }
       isDragging = true
-      // Starts at the current position, as the sheet may still be moving.
+      // The drag starts at the sheet's current position, because the sheet may still be moving.
       start.offset = new DOMMatrix(getComputedStyle(sheet).transform).f - dy
       sheet.setPointerCapture(event.pointerId)
       sheet.style.transition = 'none'

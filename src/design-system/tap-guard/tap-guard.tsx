@@ -11,7 +11,7 @@ import styles from './tap-guard.module.css'
  */
 export function TapGuard() {
   const guard = useRef<HTMLDivElement>(null)
-  // Also runs whenever a hidden page is shown again, which is guarded like a new one.
+  // Also runs when a hidden page is shown again, so that this page is guarded like a new one.
   useLayoutEffect(() => guardFromTaps(guard.current!), [])
   return <div ref={guard} className={styles.guard} />
 }
@@ -22,16 +22,16 @@ interface Position {
 }
 
 /**
- * Active guards with the position that they protect. `until`: end of the protection, comparable with
- * `event.timeStamp`.
+ * Active guards. Each one protects the area around a position. `until`: time at which the protection ends,
+ * comparable with `event.timeStamp`.
  */
 const guards = new Map<Element, Position & { readonly until: () => number }>()
 const guardRadiusPx = 60
 /** Position of the last touch; null after Back, which no touch has caused. */
 let lastTouch: Position | null = null
 let isGuarded = false
-// Registered when the module loads, so that it runs before other listeners, which may render a guard
-// immediately.
+// Registered when the module loads, so that it runs before other `popstate` listeners. They may immediately
+// render a guard, which reads `lastTouch`.
 globalThis.window?.addEventListener('popstate', () => (lastTouch = null))
 
 function guardFromTaps(guard: HTMLElement): (() => void) | undefined {

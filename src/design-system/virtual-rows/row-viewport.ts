@@ -69,7 +69,8 @@ export class RowViewport extends StateHolder<RowViewportState> {
     const shift = scrollCorrection(before, layout, { from, to })
     const height = `${layout.height}px`
     const scroller = shift ? findScrollParent(list) : null
-    // Read before the height changes, because the browser may adjust the scroll position of a shorter list.
+    // Reads the scroll position before the height changes, because the browser may adjust it when the list
+    // gets shorter.
     const top = scroller?.scrollTop ?? 0
     if (list.style.height !== height) list.style.height = height
     if (scroller) scroller.scrollTop = top + shift
