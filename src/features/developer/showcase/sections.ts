@@ -37,7 +37,7 @@ export const componentSamples: readonly Section[] = [
   haptics,
 ]
 
-/** All other components, grouped by purpose. */
+/** Components that are not in `componentSamples`, grouped by purpose. */
 export const componentFamilies: readonly Section[] = [
   type,
   colours,

@@ -42,8 +42,8 @@ interface Target {
 }
 
 /**
- * A web page can't open a specific app. Each target opens the native share dialog, with a picture in the
- * format that suits the app.
+ * Buttons named after other apps. A web page can't open a specific app, so each button opens the native share
+ * dialog, with a picture in the format that suits the app.
  */
 const targets: readonly Target[] = [
   { icon: 'social-instagram', colour: 'var(--pink)', appName: 'Instagram', text: 'Feed', format: 'square' },
