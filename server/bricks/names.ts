@@ -7,8 +7,8 @@ import zh from './data/names/zh.json'
 import type { Idea } from './ideas'
 
 /**
- * Translations of the names of ideas, by slug, and of their kinds. A kind may have several words, such as
- * "Apfel Obst" for "Apple", because only the search uses them.
+ * Translated names of the ideas, by slug, and translated kinds. Only the search uses the kinds, so a
+ * translation may contain synonyms, such as "Apfel Obst" for "Apple".
  */
 type NameTranslations = typeof de
 

@@ -150,7 +150,7 @@ function printAccuracyByConfidence(): void {
  */
 const retakes = { 'from higher up': [1.11, 0], 'slightly rotated': [1, 5] } as const
 
-/** Counts the pieces that get the same first suggestion in a second photo. */
+/** Counts the pieces that get the same first suggestion in a simulated second photo. */
 async function countSameParts(
   photo: Buffer,
   detected: readonly FoundPiece[],

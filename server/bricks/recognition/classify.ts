@@ -30,7 +30,7 @@ export async function classifyPiece(
 ): Promise<Classification> {
   const position = relativePosition(piece, pyramid)
   const localPitch = pitch * Math.exp(logScaleAt(position, slope))
-  const side = piece.length * 1.05 + 1.5 * localPitch // includes the shadow, which reveals the height
+  const side = piece.length * 1.05 + 1.5 * localPitch // with the shadow, which reveals the piece's height
   const quarterTurns = piece.breadth / piece.length > 0.88 ? [0, 1, 2, 3] : [0, 2]
   const bytesPerPicture = inputSize * inputSize * 3
   const pictures = new Uint8Array(quarterTurns.length * bytesPerPicture)

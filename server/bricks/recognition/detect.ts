@@ -20,7 +20,7 @@ export interface Detection extends BoundingBox {
 
 const channelCount = 15 // numbers that the finder returns for each cell
 export const minConfidence = 0.35 // a lower value finds more pieces, but also more false ones
-const maxOverlap = 0.6 // detections that overlap more are the same piece
+const maxOverlap = 0.6 // if two detections overlap more, they count as the same piece
 const maxTypicalLength = 240 // pixels; if most pieces are longer, the finder works better on a smaller photo
 
 export async function detectPieces(
