@@ -54,7 +54,7 @@ export function removeExpiredLogs({ settings, db, now }: Pick<Services, 'setting
     )
     if (!remaining.length) rmSync(file)
     else if (remaining.length < lines.length) {
-      // If the disk is full, writing fails and the old file stays.
+      // Writes a new file first, so that the old one is still complete if the disk is full.
       writeFileSync(`${file}.new`, `${remaining.join('\n')}\n`)
       renameSync(`${file}.new`, file)
     }

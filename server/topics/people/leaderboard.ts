@@ -42,7 +42,7 @@ export function leaderboard(context: Context, args: PageArguments) {
   )
   const start = Math.max(0, usersAbove - neighboursPerSide)
   const neighbors = read(start, usersAbove + neighboursPerSide + 1 - start)
-  // Users who have added no parts come after all others.
+  // Without any added parts, the signed-in user is missing in `neighbors`. They come after all others.
   if (!neighbors.some(({ user }) => user === userId))
     neighbors.push({ rank: usersAbove + 1, user: userId, current_part_count: 0 })
   const page = readPage(args, {

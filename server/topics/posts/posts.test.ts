@@ -76,7 +76,7 @@ test('other users only see a photo once it is approved, after a minute', async (
   const own = await author.request(GetUserCrafts, { pageSize: 9999, cursor: '', ...pictureOptions })
   expect(own.user!.rbr_crafts!.edges[0]!.review_status).toBe('APPROVED')
 
-  // If the clock is set back after a post, its time is in the future. The post is visible immediately.
+  // The clock is set back after this post, so the post has a time in the future. It is visible immediately.
   clockOffsetMs += 1_800_000
   const postFromFuture = await post()
   clockOffsetMs -= 1_800_000

@@ -7,7 +7,8 @@ import { Queue } from '../../queue'
 import { findPuzzle, ideaOfPuzzle } from './puzzle'
 
 /**
- * Model whose outline and picture explain the game. Those of the user's own puzzle would reveal its solution.
+ * Model that serves as an example, first as an outline and then as a picture. The model of the user's own
+ * puzzle would reveal the solution.
  */
 const exampleModel = 'pages/lesson.webp'
 

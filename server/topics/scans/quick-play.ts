@@ -16,8 +16,9 @@ export function replaceQuickPlayScan({ db, account, language }: Context, old: Sc
 }
 
 /**
- * Called after two users were merged. If both had a quick-play scan, the older one becomes a pocket. A scan of
- * the demo photo is deleted instead. Returns the number of the new pocket, or null if there is none.
+ * Called after two users were merged. If both had a quick-play scan, only one of them stays: a scan of the
+ * demo photo is deleted, otherwise the older scan becomes a pocket. Returns the number of this pocket, or
+ * null if there is none.
  */
 export function mergeQuickPlayScans(db: Database, userId: string, language: LanguageCode): number | null {
   const [, olderScan] = db.all<ScanRow>(

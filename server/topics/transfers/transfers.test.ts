@@ -85,7 +85,8 @@ test('moving a pocket back and forth does not fill the database', async () => {
     ;[sender, receiver] = [receiver, sender]
   }
   expect(countTransfers() - before).toBeLessThan(50)
-  // The first offer can still be accepted, and accepted again if the response was lost.
+  // Only accepted transfers were deleted. The first offer can still be accepted, and repeating the request is
+  // no error.
   for (let time = 0; time < 2; time++) await receiver.request(AcceptImport, { export_id: early })
 })
 
