@@ -9,7 +9,7 @@ export function useIsWide(view: RefObject<HTMLElement | null>): boolean {
   useEffect(() => {
     const observer = new ResizeObserver(([entry]) => {
       const { width } = entry!.contentRect
-      // All elements of a hidden page have a width of 0.
+      // Ignores the width of 0 that all elements of a hidden page have.
       if (width) setWide(width >= 600)
     })
     observer.observe(view.current!)

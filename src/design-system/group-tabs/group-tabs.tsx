@@ -17,8 +17,8 @@ interface GroupTabsProps<Name extends string | null> {
   chosen: Name
   onChoose: (name: Name) => void
   /**
-   * Hides the titles once the list below the row has been scrolled. `pinned`: the row is sticky, and its
-   * upper 34 px are out of view. `folded`: the row shrinks from 84 to 50 px.
+   * How the row hides its titles once the list below it has been scrolled. `pinned`: the row is sticky, with
+   * its upper 34 px out of view. `folded`: the row shrinks from 84 to 50 px.
    */
   collapseMode?: 'pinned' | 'folded'
 }

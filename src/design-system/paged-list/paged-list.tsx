@@ -22,7 +22,7 @@ interface PagedListProps<Item> {
   gap?: number
 }
 
-/** Loads the next page when less than this remains below the visible items. */
+/** The next items are loaded when less than this remains below the visible ones. */
 const prefetchDistancePx = 1500
 
 /** List that loads more items from the server while the user scrolls. */
@@ -49,8 +49,8 @@ export function PagedList<Item>({
 
   const retry = () => void list.retry()
   const errorState = status === 'error' && <ErrorState compact={items.length > 0} onRetry={retry} />
-  // When refreshing fails, the error is shown above the list. Users who have scrolled to the end need to see
-  // it there too.
+  // When refreshing fails, the error is shown above the list. It is repeated below the list for users who
+  // have scrolled to the end.
   const showsErrorAtEnd =
     page === 'next' || (items.length > 0 && hasNextPage && distanceToEndPx < prefetchDistancePx)
   const isEmpty = items.length === 0 && status === 'success' && !hasNextPage

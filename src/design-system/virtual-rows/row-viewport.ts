@@ -52,7 +52,7 @@ export class RowViewport extends StateHolder<RowViewportState> {
     source.addEventListener('scroll', update, { signal, passive: true })
     list.addEventListener('focusin', ({ target }) => this.#handleFocus(list, target as Node), { signal })
     list.addEventListener('focusout', () => this.emit({ focused: undefined }), { signal })
-    // The list moves when content above it changes its height.
+    // Content above the list moves the list when it grows or shrinks.
     const sizeObserver = new ResizeObserver(update)
     for (const element of [scroller, ...scroller.children]) sizeObserver.observe(element)
     return () => {
@@ -96,7 +96,7 @@ export class RowViewport extends StateHolder<RowViewportState> {
     let corrections = 0
     for (const { target, borderBoxSize } of entries) {
       const { dataset, offsetParent } = target as HTMLElement
-      // All elements of a hidden page have a height of 0.
+      // Ignores rows of a hidden page, whose height is always 0.
       if (!offsetParent) continue
       const key = dataset.key!
       const height = borderBoxSize[0]!.blockSize

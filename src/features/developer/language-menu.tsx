@@ -9,7 +9,7 @@ import styles from './language-menu.module.css'
 export default function LanguageMenu({ settings }: { settings: SettingsBloc }) {
   const locale = useStateOf(settings, (state) => state.locale)
   const [{ x, y }, setPosition] = useState({ x: 16, y: 120 })
-  /** Distance of the pressed point from the position of the menu. */
+  /** Where the finger holds the menu while dragging it, relative to the menu's position. */
   const grip = useRef({ x: 0, y: 0 })
   return (
     <div

@@ -32,7 +32,7 @@ function TextEntryPanel({ prompt, isMasked, onDone }: TextEntry & { onDone: (tex
           type={isMasked ? 'password' : 'text'}
           autoComplete="off"
           autoCapitalize="off"
-          // The user opens this sheet only to type.
+          // The field gets the focus immediately, because the user opens this sheet only to type.
           // oxlint-disable-next-line jsx-a11y/no-autofocus
           autoFocus
           value={text}

@@ -10,7 +10,7 @@ interface Popup {
   readonly picture?: ReactNode
   readonly isDark?: boolean
   readonly isInRow?: boolean
-  /** Red answers can't be undone. */
+  /** `red` is for answers that can't be undone. */
   readonly answers: readonly { readonly label: string; readonly colour?: 'red' | 'blue' }[]
 }
 
