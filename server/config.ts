@@ -79,8 +79,8 @@ export function readConfig<Name extends ConfigName>(
 }
 
 /**
- * Like `readConfig`, but throws if the file is invalid. Signing in needs this, because ignoring a mistake
- * would lead users to wrong accounts.
+ * Like `readConfig`, but throws if the file is invalid. The settings for signing in need this: without them
+ * the server uses its local provider, where users would get other accounts.
  */
 export function readConfigOrThrow<Name extends ConfigName>(
   { dataFolder }: Settings,

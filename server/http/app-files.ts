@@ -87,7 +87,7 @@ export class AppFiles {
   }
 
   async #read(name: string): Promise<AppFile | undefined> {
-    // Normalised, so that extra slashes in the address don't cache the same file again.
+    // Normalises the path. Otherwise the same file would be cached again for each address with extra slashes.
     const path = join(this.folder, normalize(name))
     const fileStats = await stat(path).catch(() => undefined)
     if (!fileStats?.isFile()) return undefined

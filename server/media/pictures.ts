@@ -170,7 +170,8 @@ export class Pictures {
   /**
    * Called by `UserPhotos.cleanUp`. Moves unreferenced photos to the trash and deletes them there after a
    * month. Photos that are referenced again return from the trash. `referenced`: all photos in the database.
-   * `gracePeriodMs`: newer photos stay, because their row may not be saved yet.
+   * `gracePeriodMs`: minimum age of a photo that is moved, because the row of a newer one may not be saved
+   * yet.
    */
   async cleanUp(referenced: ReadonlySet<PicturePath>, now: Date, gracePeriodMs: number): Promise<void> {
     const keptCacheNames = new Set<string>()

@@ -132,8 +132,8 @@ function openExclusively(folder: string): Sqlite.Database {
 
 /**
  * Throws if the database and its write-ahead log don't match. This happens if the operator copies a backup
- * next to the log of a killed server, or copies both files while the server is running. Without this check the damage
- * might show much later, and whole tables could be lost.
+ * next to the log of a killed server, or copies both files while the server is running. Without this check
+ * the damage might show much later, and whole tables could be lost.
  */
 function assertIntegrity(sqlite: Sqlite.Database): void {
   const rows = sqlite.prepare('pragma integrity_check(1)').all() as { readonly integrity_check: string }[]
