@@ -44,7 +44,7 @@ export class InstructionsLoader {
     // last.
     void ideaProgress.cacheInstructions({ idea, pages })
     const lastViewed = await ideaProgress.lastViewedPage(this.ideaId)
-    // The page saved on this phone counts if the server is unreachable or hasn't received it yet.
+    // Opens the page saved on this phone if the server is unreachable or hasn't received that page yet.
     const page =
       currentPage === undefined || lastViewed?.isSent === false ? (lastViewed?.page ?? 0) : currentPage
     return { idea, pages, currentPageIndex: Math.min(page, pages.length - 1) }

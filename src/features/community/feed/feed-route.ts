@@ -17,7 +17,8 @@ export const feedRoute = route('/feed', {
     const { navigator, status, likes, follows } = services
     const feed = new FeedBloc(services)
     const isTabSelected = () => navigator.state.tab === 'network'
-    // While another tab is selected, `tabShown` isn't called, but the feed's badge needs the count already.
+    // Loads the number for the feed's badge in advance. `tabShown` loads it only once the user selects this
+    // tab.
     if (!isTabSelected()) void feed.countUnviewed()
     feed.onClose(onTabShown(navigator, 'network', () => feed.tabShown()))
     const revalidate = () => (isTabSelected() ? feed.checkOtherDevices() : feed.countUnviewed())

@@ -8,7 +8,7 @@ interface PagerProps {
   page: number
   onPageChange: (page: number) => void
   onTap: () => void
-  /** Called after a zoom gesture, and with 1 when another page is shown. `scale`: from 1 to 5. */
+  /** Called with the new scale (from 1 to 5) after a zoom gesture, and with 1 when another page is shown. */
   onZoom?: (scale: number) => void
   isLockedByZoom?: boolean
   /** Renders a page. The element with `data-zoom` can be enlarged. */

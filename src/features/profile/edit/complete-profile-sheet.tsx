@@ -25,8 +25,8 @@ export function offerProfileCompletion({
   const offerIfDue = () => {
     const { user } = profile.state
     if (!user || user.isAnonymous || !user.isDefaultUser) return
-    // Asks only right after signing in. At a later start, the browser may have deleted the preference, so the
-    // user would be asked twice.
+    // Asks only right after signing in. Later, the browser may have deleted `askedPreference`, and the user
+    // would be asked again.
     if (auth.state.signInStatus !== 'success' || preferences.get(askedPreference) === user.id) return
     preferences.set(askedPreference, user.id)
     void openCompleteProfile(profile)
