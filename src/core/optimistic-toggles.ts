@@ -77,8 +77,8 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
 
   /**
    * Toggles the value. Taps on the same object are sent in order. `isOn`: the value that the user saw.
-   * `relatedFieldsOf`: for cached responses, returns other fields that change too, such as the number of
-   * likes.
+   * `relatedFieldsOf`: returns the fields that change together with the value, such as the number of likes,
+   * to update cached responses.
    */
   async toggleValue(
     id: string,

@@ -29,7 +29,7 @@ const vibrations: Record<HapticKind, number> = {
 
 /** Maximum delay of a sound effect. Later ones are skipped, as they no longer seem to belong to the tap. */
 const maxDelayMs = 500
-/** Time constant of the fade-out. A sound that stops abruptly clicks. */
+/** Time constant of the fade-out. Without it, stopping a sound would cause an audible click. */
 const fadeSeconds = 0.05
 
 type Stop = () => void

@@ -27,7 +27,10 @@ export class AnalyticsService {
     this.#ignoreErrors(() => this.backend.setUserProperties(properties))
   }
 
-  /** Call this before the user changes, so that queued events are sent in the name of the right user. */
+  /**
+   * Call this before the app switches to another user. Otherwise, queued events would be attributed to that
+   * user.
+   */
   flushAnalytics(): void {
     this.#ignoreErrors(() => this.backend.flush?.())
   }

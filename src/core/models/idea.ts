@@ -86,7 +86,7 @@ export function toIdeaSummary(
     tags: (buildable.tags ?? []).flatMap((tag) => tag?.content ?? []),
     hasPartMarkup: buildable.has_part_markup ?? false,
     parent: parent && toIdeaItem(parent, { kind: 'legoSet' }),
-    // The server may list a set among its own models.
+    // Leaves out the set itself, which the server may list among its models.
     children: children.flatMap((child) => (child && child.id !== buildable.id ? toIdeaItem(child) : [])),
     set: isSet
       ? {

@@ -22,8 +22,8 @@ interface HistoryEntry {
 }
 
 /**
- * After a reload, some back handlers are registered only once the page's data has loaded. Their history
- * entries are kept for this long.
+ * After a reload, some pages register their back handlers only when their data has loaded. The history entries
+ * of such handlers are kept for this long.
  */
 const restoreGraceMs = 5000
 

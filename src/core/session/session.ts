@@ -84,7 +84,10 @@ export class Session {
     private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
   ) {}
 
-  /** Id of the account, which stays the same after a sign-in. `AuthBloc` has the user's public id. */
+  /**
+   * Id of the account, not of the user. It stays the same when the user signs in. `AuthBloc` has the user's
+   * public id.
+   */
   get uid(): string | undefined {
     return this.#stored?.uid
   }

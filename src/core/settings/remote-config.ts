@@ -12,8 +12,8 @@ export const experiments = {
 export type Experiment = keyof typeof experiments
 
 /**
- * Whether a tester's own values take precedence over the server's. Otherwise they are only used where the
- * server has none.
+ * Whether the values that a tester has chosen for experiments take precedence over the server's. Otherwise,
+ * they only apply where the server has none.
  */
 export const devConfigPreference = flagPreference('devConfigEnabledKey')
 
