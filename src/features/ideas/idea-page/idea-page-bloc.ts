@@ -40,7 +40,7 @@ export type IdeaPageServices = PickServices<
   'api' | 'events' | 'analytics' | 'config' | 'sounds' | 'userParts' | 'savedIdeas' | 'abuseReports'
 >
 
-/** Number of photos on the idea page. All photos are on a page of their own. */
+/** Maximum number of photos on the idea page. A separate page shows all of them. */
 export const previewPhotoCount = 14
 export const maxSetCount = 100
 /** Idle time after the last tap before the number of sets is saved. */

@@ -14,7 +14,7 @@ interface CaptureControlsProps {
   onPickFromGallery: () => void
   onRetake: () => void
   onContinue: () => void
-  /** Called when the user taps the spinner, where the continue button is about to appear. */
+  /** Skips the animation. Called when the user taps the spinner, where the continue button is about to appear. */
   onSkip: () => void
 }
 

@@ -40,7 +40,7 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   #ideaParts: readonly CatalogPart[] | undefined
   #userPieces: readonly PilePart[] | undefined
 
-  /** `comparesParts`: false lists all parts of the idea, whether the user has them or not. */
+  /** `comparesParts`: if false, all parts of the idea are listed, whether the user has them or not. */
   constructor(services: Services, ideaId: string, comparesParts: boolean) {
     super(services.events, {
       status: 'initial',
