@@ -101,7 +101,8 @@ export class App {
       ([previousSnapshot, snapshot]) => {
         history.replaceState({ step: 0, place: previousSnapshot }, '', '/')
         history.pushState({ step: 1, place: snapshot }, '')
-        // `page.reload()` could reach the browser before the new history entry, and reload the old one.
+        // `page.reload()` could reload the old history entry, because the browser may not know the new one
+        // yet.
         location.reload()
       },
       [snapshotWith(), snapshotWith({ id: 'opened', name, args })],

@@ -22,8 +22,8 @@ screens('scanning tips, and the sheets of a pocket', async ({ app, page, takeScr
     await takeScreenshot(`how-to/pockets-${rule}`)
     await next.tap()
   }
-  // Waits until the tips have closed. Closing them goes back in the browser's history, which would also close
-  // a page that opens too early.
+  // Waits until the tips have closed. Closing them goes back in the browser's history, and would also close a
+  // page that has opened in the meantime.
   await expect(next).toHaveCount(0)
 
   await openRow(3)

@@ -34,7 +34,8 @@ test('a user builds an idea page by page, sees where the parts lie in their pile
   await app.swipe('right')
   await expect(app.heading('Page 1/9')).toBeVisible()
 
-  // If the user holds a page that is still sliding in, the app must not turn to the next page.
+  // If the user touches page 2 while it is still sliding in, and hardly moves the finger, the app stays on
+  // page 2.
   await app.swipe('left')
   await app.swipe('left', { distancePx: 40, holdMs: 100 })
   await expect(app.heading('Page 2/9')).toBeVisible()

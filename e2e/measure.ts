@@ -13,7 +13,7 @@ export interface FrameTiming {
    * Longest CPU time of a single task on the page's main thread. Waiting for other processes doesn't count.
    */
   readonly longestTaskMs: number
-  /** At most 60. Only frames that the page's own tasks have delayed count as dropped. */
+  /** Frames per second, at most 60. A frame counts as dropped only if a task of the page has delayed it. */
   readonly framesPerSecond: number
 }
 

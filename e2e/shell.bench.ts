@@ -58,8 +58,8 @@ test('the first screen soon responds to taps', async ({ browser, baseURL }) => {
       // The next starts are those of a returning user, who doesn't see the first run again.
       await page.evaluate((keys) => keys.forEach((key) => localStorage.setItem(key, 'true')), onboardedKeys)
       let duration = 0
-      // The fourth start is measured: browsers cache compiled code only after a script was loaded twice, from
-      // the server or from the app's cache.
+      // Only the fourth start counts, because browsers cache compiled code only after they have loaded a script
+      // repeatedly.
       for (let start = 2; start <= 4; start++) {
         await page.waitForTimeout(1500)
         // Deletes the history state, from which the app would reopen the last visible page.

@@ -67,8 +67,8 @@ export function installPackages() {
   }
   runIfChanged('node_modules/.installed', ['package.json', 'package-lock.json'], readFileSync, () => {
     console.log('Installing packages …')
-    // npm starts by deleting the installed packages. If it then fails, as without a network, the backup is
-    // restored.
+    // npm first deletes the installed packages. A backup restores them if npm then fails, for example without
+    // a network.
     const [packages, backup] = ['node_modules', 'node_modules.before'].map((name) => join(root, name))
     try {
       if (!existsSync(backup)) renameSync(packages, backup)
