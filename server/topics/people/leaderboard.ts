@@ -12,9 +12,9 @@ interface Entry {
 const neighboursPerSide = 2
 
 /**
- * SQL for the number of parts that each user has added to pockets in the month `?2`, without users who are
- * hidden from `?1`. Built-in users have no pockets: they get `parts_a_day` parts for each day of the month
- * until day `?3`.
+ * SQL for the entries of the leaderboard: how many parts each user has added to pockets in the month `?2`.
+ * Leaves out users who are hidden from `?1`. Built-in users have no pockets, so they get `parts_a_day` parts
+ * for each day up to day `?3` of the month.
  */
 const entriesSql = `select user_id user, parts from monthly_parts
     where month = ?2 and parts > 0 and user_id not in (${hiddenUsersSql})
