@@ -128,8 +128,8 @@ export class Limits {
   }
 
   /**
-   * Whether to send a push message. Repeating an activity, such as liking a photo again and again, notifies
-   * the user only once an hour.
+   * Whether to send `user` a push message. If another user repeats an activity, such as liking a photo again
+   * and again, `user` is notified only once an hour.
    */
   mayNotify(user: string, activity: string): boolean {
     if (

@@ -33,7 +33,7 @@ export class Accounts {
 
   /**
    * Signs in with an identity that a provider has confirmed. A new identity is linked to the current user of
-   * `account`, or to a new user if the current one already has another identity.
+   * `account`. If that user already has another identity, a new user is created instead.
    */
   signIn({ provider, subject }: Identity, account: string): Session {
     return this.db.transaction(() => {

@@ -10,13 +10,13 @@ import { signInRoutes } from './sign-in'
 
 /**
  * Accepts only tokens in the format of `randomSecret`. The server creates an account for each unknown token,
- * and other people could guess a short one.
+ * and if a token were short, other people could guess it.
  */
 const refreshRequestSchema = v.object({ refresh_token: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)) })
 /** `known`: whether to restore the account from the cookie, because the app has lost its stored session. */
 const anonymousRequestSchema = v.object({ known: v.optional(v.boolean()) })
 
-/** Prevents a form on another site from signing its visitors in to another account. */
+/** Prevents forms on other sites from signing the user in to somebody else's account. */
 function assertNotCrossSite(request: HttpRequest): void {
   if (request.headers.get('sec-fetch-site') === 'cross-site')
     throw new HttpError(403, 'FORBIDDEN', 'Only the app itself may sign in here')

@@ -17,7 +17,10 @@ const maxPageSize = 1000
 /** Position in a sorted list: the sort keys of the last item that the client has received. */
 export type CursorPosition = readonly (string | number)[]
 
-/** Sorts after every ISO time. Lists that begin with the newest item read their first page from here. */
+/**
+ * Sorts after every ISO time. Lists that begin with the newest item use it as the position of their first
+ * page.
+ */
 export const endOfTime = '~'
 
 export interface PagedList<Item> {

@@ -1,6 +1,9 @@
 import { createHash } from 'node:crypto'
 
-/** Allows scripts only from our own server. Inline scripts of `page` are allowed by their hash. */
+/**
+ * Allows only scripts from our own server, and the inline scripts of `page`, which are identified by their
+ * hash.
+ */
 export function contentSecurityPolicy(page = ''): string {
   const inlineHashes = [...page.matchAll(/<script>([^]*?)<\/script>/g)].map(
     ([, script]) => `'sha256-${createHash('sha256').update(script!).digest('base64')}'`,
