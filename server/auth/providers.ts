@@ -66,7 +66,8 @@ export class Provider {
     const { client_secret, token, user, fetch: fetchFromProvider = fetch } = this.#config
     const options = {
       [oauth.customFetch]: (url: string, request: object) => fetchFromProvider(url, request),
-      // Requests that stay on this machine may use HTTP.
+      // HTTP is allowed if the request stays on this machine. A custom `fetch` does: it calls the local
+      // provider directly.
       [oauth.allowInsecureRequests]: fetchFromProvider !== fetch || isLocalhost(token),
       signal: AbortSignal.timeout(10_000),
     }

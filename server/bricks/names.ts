@@ -7,8 +7,8 @@ import zh from './data/names/zh.json'
 import type { Idea } from './ideas'
 
 /**
- * Translated names of the ideas, by slug, and translated kinds. Only the search uses the kinds, so a
- * translation may contain synonyms, such as "Apfel Obst" for "Apple".
+ * Translated names of the ideas, by slug, and translations of what an idea shows, such as "Apple". Only the
+ * search uses the latter, so they may contain synonyms, such as "Apfel Obst".
  */
 type NameTranslations = typeof de
 

@@ -35,8 +35,8 @@ class ResponseTask extends TimeSlicedTask {
 const tasks = new WeakMap<object, ResponseTask>()
 
 /**
- * Returns the response task of an operation. `operation`: the GraphQL context, which is a separate object for
- * each operation.
+ * Returns the task that counts the size of an operation's response. `operation`: the GraphQL context, which
+ * is a separate object for each operation.
  */
 export function responseTaskOf(operation: Operation): ResponseTask {
   const existing = tasks.get(operation)

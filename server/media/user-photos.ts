@@ -35,8 +35,7 @@ export class UserPhotos {
   /**
    * Deletes the photos whose database row was deleted. Photos that never had a row go into the trash instead:
    * the server may have crashed before saving the row, or the database may be an older backup.
-   * `gracePeriodMs`: minimum age of a photo for the trash, because the row of a newer one may not be saved
-   * yet.
+   * `gracePeriodMs`: newer photos stay, because their rows may not be saved yet.
    */
   async cleanUp(now: Date, gracePeriodMs: number): Promise<void> {
     await this.removeUnreferenced()

@@ -63,8 +63,8 @@ function readTruth(photo: string): { pieces: Piece[]; hidden: Piece[] } {
 }
 
 /**
- * Matches each true piece with the detection that overlaps it most, and counts the correct ones. Detecting a
- * mostly hidden piece counts neither as found nor as false.
+ * Matches each true piece with the detection that overlaps it most, and counts how many of these detections
+ * have the right part and colour. Detecting a mostly hidden piece counts neither as found nor as false.
  */
 function compare(photo: string, detected: readonly FoundPiece[]): Counts {
   const { pieces, hidden } = readTruth(photo)

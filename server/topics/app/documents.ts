@@ -75,7 +75,7 @@ export const documents: Record<DocumentName, (origin: string) => unknown> = {
   pom_survey_banner: createSurveyBanner,
 }
 
-/** Colours of the chips for colour families. All except white are dark enough for white text. */
+/** Colours of the chips for colour families, as red, green and blue. */
 const chipColours: Record<ColourFamily, [number, number, number]> = {
   Reds: [196, 23, 12],
   Oranges: [232, 98, 10],

@@ -36,8 +36,8 @@ export function saveCurrentPage(context: Context, ideaId: string, page: number, 
     userId,
     idea.id,
     page,
-    // Limits the time from a phone whose clock is ahead. If the saved time were in the future, even an older
-    // page could replace this one.
+    // A phone's clock may be ahead, but the saved time must not be in the future: the last condition above
+    // would let even an older page replace this one.
     new Date(Math.min(time, now)).toISOString(),
     // If the server's clock was set back, the saved page may have a time in the future. This value lets the
     // new page replace it anyway.

@@ -22,8 +22,8 @@ const deleteSurpassedRows = [
 ]
 
 /**
- * SQL that deletes what the two users have done to each other, such as following. After the merge, `?1` would
- * have done it to themselves.
+ * SQL that runs once all rows belong to the remaining user (`?1`). If the two users followed or blocked each
+ * other, for example, `?1` now follows or blocks themselves. This deletes such rows.
  */
 const deleteSelfReferences = [
   'delete from follows where follower_id = ?1 and followed_id = ?1',

@@ -1,4 +1,4 @@
-/** Where a page was opened from, by the names that links and analytics use. */
+/** Where a page was opened from. Links and analytics events contain these names. */
 const analyticsSources = [
   'onboarding',
   'notification',

@@ -27,7 +27,7 @@ interface Position {
  */
 const guards = new Map<Element, Position & { readonly until: () => number }>()
 const guardRadiusPx = 60
-/** Position of the last touch; null after Back, which no touch has caused. */
+/** Position of the last touch. Null after the browser's Back, because no touch has opened that page. */
 let lastTouch: Position | null = null
 let isGuarded = false
 // Registered when the module loads, so that it runs before other `popstate` listeners. They may immediately

@@ -81,8 +81,8 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     const pendingPhoto = await this.dependencies.pendingPhotos.read(this.purpose.key)
     if (!pendingPhoto) return this.cameraStartRequested()
     await this.photoPicked(pendingPhoto)
-    // `photoPicked` has encoded the photo anew, so the saved bytes are restored. By them, the server
-    // recognises a photo that it has already received.
+    // `photoPicked` has encoded the photo anew. This restores the original bytes, because the server compares
+    // them to detect a photo that it has already received.
     if (this.state.photo) this.emit({ photo: pendingPhoto, postStatus: 'error' })
   }
 

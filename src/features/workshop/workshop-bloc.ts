@@ -32,7 +32,8 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
   readonly #countFullMatches = this.createLoader({
     request: () => this.services.api.request(CountFinishableIdeas, {}),
     onSuccess: ({ rbr_stavlin_snb: feed }) => this.emit({ hasFullMatch: !!feed?.totalCount }),
-    // After a failed request, the app must not promise that the bricks are enough for a build.
+    // Called with `loading`, `error` or `gone`. After a failed request, the app must not promise that the
+    // bricks are enough for a build.
     onStatus: (status) => status !== 'loading' && this.emit({ hasFullMatch: false }),
   })
   readonly #loadRank = this.createLoader({

@@ -15,8 +15,8 @@ interface TipProps extends WorkshopPageProps {
 }
 
 /**
- * Text above the parts of a mode. It suggests the mode to try next or, for pockets, shows the percentage of
- * bricks that the user has reviewed.
+ * Text above the user's bricks. It suggests adding sets or creating pockets. Above the pockets, it shows the
+ * percentage of bricks that the user has reviewed instead.
  */
 export function WorkshopSourceHint({ userParts, mode }: TipProps) {
   const t = useText()

@@ -34,7 +34,7 @@ interface FilterBarButtonProps {
   range: string
   height: number
   isChosen: boolean
-  /** Colours the bar like the chosen one, because the chosen option includes this bar's ideas. */
+  /** Whether another bar is chosen whose range includes this one. Both bars then have the same colour. */
   isIncluded?: boolean
   /** How far the bar's left edge is indented, in pixels. Overlapping bars each start further to the right. */
   offset?: number

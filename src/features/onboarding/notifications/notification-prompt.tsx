@@ -8,8 +8,8 @@ import styles from './notification-prompt.module.css'
 const shownPreference = flagPreference('notificationPromptShownKey')
 
 /**
- * Shows examples of notifications before the browser asks for permission. Appears only once, at a start after
- * the first run.
+ * Shows examples of notifications before the browser asks for permission. Appears only once, when the
+ * user opens the app again after the first run.
  */
 export async function offerNotifications({
   push,

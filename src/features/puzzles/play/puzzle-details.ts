@@ -16,7 +16,7 @@ export interface PuzzleDetails {
   readonly parts: readonly PuzzlePart[]
   /** The bricks of each instruction page, in build order. */
   readonly pages: readonly (readonly PuzzlePart[])[]
-  /** The opened hints, in the format of `clientHintsText`. */
+  /** The hints that the user has opened, as JSON text. `clientHintsText` creates it. */
   readonly usedHints: string
 }
 

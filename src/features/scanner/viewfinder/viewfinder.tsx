@@ -14,7 +14,7 @@ interface ViewfinderProps {
   camera: ScanCameraBloc
   progress: ScanProgress
   onPickFromGallery: () => void
-  /** Skips the animation between the server's response and the last revealed part. */
+  /** Skips the animation that reveals the detected parts one after another. */
   onSkip: () => void
 }
 
