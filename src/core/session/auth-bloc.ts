@@ -71,8 +71,8 @@ const providerNames: Record<SignInProvider, string> = { google: 'Google', facebo
 /** The user of the app, who is anonymous until they sign in. */
 export class AuthBloc extends StateHolder<AuthState> {
   #signInInProgress: Promise<void> | undefined
-  /** Whether the user has opened a sign-in page from this window of the app. */
-  #hasOpenedSignIn = false
+  /** Verifier of the sign-in that the user has started last in this window of the app. */
+  #ownVerifier: string | undefined
   /** Account id of the user who is signing out, until the next user is known. Survives a restart. */
   #signedOutUid: string
 
@@ -107,7 +107,6 @@ export class AuthBloc extends StateHolder<AuthState> {
   async signInRequested(provider: SignInProvider): Promise<void> {
     const { api, config, preferences, signInWindow } = this.services
     this.emit({ signInStatus: 'loading' })
-    this.#hasOpenedSignIn = true
     try {
       await signInWindow.open(async (hasWindow) => {
         // If the server is unreachable, this request fails and the window closes, instead of showing the
@@ -116,6 +115,7 @@ export class AuthBloc extends StateHolder<AuthState> {
         const { verifier, challenge } = await createPkceChallenge()
         preferences.remove(signInResultPreference)
         preferences.set(verifierPreference, verifier)
+        this.#ownVerifier = verifier
         const query = new URLSearchParams({
           challenge,
           lang: currentLanguage(),
@@ -163,7 +163,7 @@ export class AuthBloc extends StateHolder<AuthState> {
    * only once, so the window that has opened the sign-in goes first.
    */
   async #onSignInResult(): Promise<void> {
-    if (!this.#hasOpenedSignIn) {
+    if (this.services.preferences.get(verifierPreference) !== this.#ownVerifier) {
       await wait(otherWindowDelayMs)
       return this.#loadUserAndFinishSignIn()
     }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppEvents } from '../events'
+import { textPreference } from '../storage/preferences'
 import { failOffline, testServices } from '../testing'
 import { AuthBloc } from './auth-bloc'
 import { GetOrCreateUserProfileMinimal, MergeProfiles } from './operations.generated'
@@ -185,6 +186,16 @@ it('leaves the result to the window that opened the sign-in, and then shows the 
   vi.useRealTimers()
   expect(app.authRequests.some((request) => request.startsWith('sign-in'))).toBe(false)
   expect([app.auth.state.userId, app.sentEvents]).toEqual(['frida', ['UserChanged']])
+})
+
+it('leaves the result to another window that opened a sign-in later', async () => {
+  const app = startApp()
+  await app.auth.initUserRequested()
+  await app.signIn({ error: 'cancelled' })
+  app.server.preferences.set(textPreference('signInVerifier'), 'verifier of the other window')
+  app.storeResult({ code: 'c' })
+  await settled()
+  expect(app.authRequests.some((request) => request.startsWith('sign-in'))).toBe(false)
 })
 
 it('opens no sign-in page while the server is unreachable', async () => {
