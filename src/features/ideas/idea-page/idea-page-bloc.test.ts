@@ -222,6 +222,28 @@ it('shows the saved number of sets on another page of the same set, but not over
   expect(reopened.state.idea?.set?.userCount).toBe(6)
 })
 
+it('keeps a saved number of sets when an older response arrives after it', async () => {
+  const { page, open, events, responses } = await openPage()
+  const response = responses.GetPocketIdea!({})
+  let respond = () => {}
+  responses.GetPocketIdea = () => new Promise((resolve) => (respond = () => resolve(response)))
+  events.send('PartsChanged', { isFromOtherDevice: true })
+  void page.setCountChanged(5)
+  await vi.advanceTimersByTimeAsync(500)
+  respond()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(page.state.idea?.set?.userCount).toBe(5)
+
+  const reopened = open()
+  void reopened.load()
+  void page.setCountChanged(6)
+  page.close()
+  await vi.advanceTimersByTimeAsync(0)
+  respond()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(reopened.state.idea?.set?.userCount).toBe(6)
+})
+
 it('shows the number of sets from another phone, but not over a newer tap', async () => {
   const { page, events, responses } = await openPage()
   const { pom_buildable } = responses.GetPocketIdea!({}) as { pom_buildable: object }

@@ -64,6 +64,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         void reconnected.then(() => this.isClosed || void this.#load({ isUserInitiated: false }))
       }
       const { api } = this.services
+      this.#recentSetCount = null
       // The response doesn't contain `userPartCount`. The previous value stays until `#updateUserPartCount`
       // runs.
       const [idea, instructionPageCount] = await Promise.all([
@@ -73,10 +74,10 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
       return { idea, isStale, instructionPageCount }
     },
     onSuccess: (loaded) => {
-      const tappedSetCount = this.#hasUnsavedSetCount && this.state.idea?.set?.userCount
-      this.#savedSetCount = loaded.idea.set?.userCount ?? 0
+      const tappedSetCount = this.#hasUnsavedSetCount ? this.state.idea?.set?.userCount : undefined
+      this.#savedSetCount = this.#recentSetCount ?? loaded.idea.set?.userCount ?? 0
       this.emit({ ...loaded, status: 'success' })
-      if (typeof tappedSetCount === 'number') this.#changeSetCount(tappedSetCount)
+      this.#changeSetCount(tappedSetCount ?? this.#savedSetCount)
       this.parts.ideaLoaded(loaded.idea.parts)
       this.#updateUserPartCount()
       void this.#reportShown()
@@ -88,6 +89,11 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
    * newer number, which is still being saved.
    */
   #savedSetCount = 0
+  /**
+   * Number of sets that was saved after the latest request for the idea; null if there is none. The response
+   * may still contain the old number.
+   */
+  #recentSetCount: number | null = null
   /**
    * Request for the photos; null if no event has to be logged. `idea_shown` is logged after this request,
    * because the event contains the number of photos.
@@ -142,7 +148,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
       // because saving takes a moment.
       events.on('SetCountSaved', ({ ideaId, count }) => {
         if (ideaId !== id) return
-        this.#savedSetCount = count
+        this.#savedSetCount = this.#recentSetCount = count
         if (!this.#hasUnsavedSetCount) this.#changeSetCount(count)
       }),
       // Another phone of the user may have changed the number of sets.
