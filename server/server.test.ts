@@ -199,6 +199,20 @@ describe('a running server', () => {
     expect(getSizedPicture.mock.calls.length).toBeLessThan(totalCalls / 2)
   })
 
+  test('does not resize pictures for clients that have disconnected', async () => {
+    const resizedFolder = join(server.dataFolder, 'resized')
+    const names = readdirSync(new URL('pictures/ideas/', import.meta.url)).slice(0, 300)
+    const urls = names.map((name) => `${server.url}/pictures/ideas/${name}?width=128`)
+    const lastUrl = urls.pop()!
+    const abort = new AbortController()
+    const abandoned = urls.map((url) => fetch(url, { signal: abort.signal }))
+    await expect.poll(() => readdirSync(resizedFolder).length, { interval: 1 }).toBeGreaterThan(0)
+    abort.abort()
+    await Promise.allSettled(abandoned)
+    expect((await fetch(lastUrl)).status).toBe(200)
+    expect(readdirSync(resizedFolder).length).toBeLessThan(urls.length / 2)
+  })
+
   test('accepts only texts as ids', async () => {
     const query = 'query ($id: UUID!) { pom_buildable(buildable_id: $id) { id } }'
     const { errors } = await client.sendQuery(query, { id: { like: '%' } })

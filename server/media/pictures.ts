@@ -107,11 +107,12 @@ export class Pictures {
     )
   }
 
-  /** Returns undefined if the picture doesn't exist. */
+  /** Returns undefined if the picture doesn't exist, or if the client disconnects before it is resized. */
   async read(
     path: PicturePath,
     width: number | undefined,
     sender: Sender = unknownSender,
+    isDisconnected: () => boolean = () => false,
   ): Promise<Buffer | undefined> {
     const picture = await this.#getPictureFile(path).catch(() => undefined)
     if (!picture) return undefined
@@ -128,7 +129,8 @@ export class Pictures {
     if (isReady()) return readFile(target)
     // Queues a task for each client, even if several clients request the same picture. Otherwise a client
     // could wait behind thousands of requests by another one.
-    return this.#queue.run(sender, () => {
+    return this.#queue.run(sender, async () => {
+      if (isDisconnected()) return undefined
       let resizing = this.#pendingReads.get(name)
       if (resizing) return resizing
       if (isReady()) return readFile(target)

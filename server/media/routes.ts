@@ -8,7 +8,8 @@ export const pictureRoutes: Route[] = [
     path: '/pictures/*',
     handle: async (request, { pictures }, { rest }) => {
       const width = Number(new URL(request.url).searchParams.get('width')) || undefined
-      const content = await pictures.read(rest!, width, { address: request.address, account: '' })
+      const sender = { address: request.address, account: '' }
+      const content = await pictures.read(rest!, width, sender, request.isDisconnected)
       if (!content) throw new HttpError(404, 'NOT_FOUND', 'There is no such picture')
       const isWebp = content.subarray(8, 12).toString('latin1') === 'WEBP'
       return new Response(new Uint8Array(content), {
