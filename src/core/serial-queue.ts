@@ -5,7 +5,8 @@
  *     await this.#enqueue(() => save(count))
  *
  * `flushed`: when this promise resolves, the task starts without waiting for earlier ones. Resolve it when
- * the app may be about to close.
+ * the app may be about to close. Its result still arrives after theirs, so that the caller doesn't show an
+ * earlier change last.
  */
 export function createSerialQueue(): <Result>(
   task: () => Promise<Result>,
@@ -15,6 +16,6 @@ export function createSerialQueue(): <Result>(
   return (task, flushed) => {
     const result = (flushed ? Promise.race([previous, flushed]) : previous).then(task)
     previous = Promise.allSettled([previous, result])
-    return result
+    return previous.then(() => result)
   }
 }

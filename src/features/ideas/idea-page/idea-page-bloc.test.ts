@@ -196,6 +196,27 @@ it('sends the final number of sets when the user leaves while an earlier one is 
   expect(requestsOf('UpdatePoMUserSetCount').map(({ set_count }) => set_count)).toEqual([3, 4])
 })
 
+it('keeps the final number of sets if the response for an earlier one arrives last', async () => {
+  const responses: (() => void)[] = []
+  const { page } = await openPage({
+    UpdatePoMUserSetCount: () =>
+      new Promise((resolve) =>
+        responses.push(() => resolve({ update_pom_user_set_count: { success: true } })),
+      ),
+  })
+  for (const count of [3, 4]) {
+    void page.setCountChanged(count)
+    page.flushSetCount()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  for (const respond of responses.toReversed()) {
+    respond()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  expect(responses).toHaveLength(2)
+  expect(page.state.idea?.set?.userCount).toBe(4)
+})
+
 it('shows the saved number of sets on another page of the same set, but not over a newer tap', async () => {
   const responses: (() => void)[] = []
   const { page, open } = await openPage({

@@ -50,6 +50,26 @@ test('queued changes are sent when the user leaves the app, even if the page has
   await vi.waitFor(() => expect(services.requestsOf(PomUpdateParts)).toHaveLength(3))
 })
 
+test('the last change of a brick stays if the response to an earlier one arrives last', async () => {
+  const { services, pile, shown, part } = createPile(['a'])
+  const responses: (() => void)[] = []
+  services.mockOperation(PomUpdateParts, ({ parts }) => {
+    const { is_available } = [parts].flat()[0]!
+    return new Promise((resolve) =>
+      responses.push(() => resolve({ update_pom_part: { parts: [partResponse('a', { is_available })] } })),
+    )
+  })
+  const saved = [false, true].map((isAvailable) => pile.partsChanged([part('a')], { isAvailable }))
+  services.status.appVisibilityChanged('background')
+  await vi.waitFor(() => expect(responses).toHaveLength(2))
+  for (const respond of responses.toReversed()) {
+    respond()
+    await new Promise((done) => setTimeout(done))
+  }
+  await Promise.all(saved)
+  expect(shown()).toEqual(['a'])
+})
+
 test('changing several bricks keeps their other properties and the changes made meanwhile', async () => {
   const { services, savedParts, pile, part } = createPile()
   const many = pile.partsChanged(pile.state.parts, { colorName: 'Blues', isTransparent: false })
