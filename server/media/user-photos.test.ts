@@ -22,3 +22,18 @@ test('deleting thousands of photos leaves threads for other requests', async () 
   // Node reads and deletes files in four threads. One of them must stay free for other requests.
   expect(maxPendingCount).toBeLessThan(4)
 })
+
+test('a photo that can not be deleted keeps no other photo on the disk', async () => {
+  const lost = new Set(['photos/1.jpg', 'photos/2.jpg', 'photos/3.jpg'])
+  const pictures = {
+    removePhoto: async (photo: string) => {
+      if (photo === 'photos/2.jpg') throw new Error('EPERM')
+    },
+  } as Pictures
+  const db = {
+    all: () => [...lost].map((photo) => ({ photo })),
+    run: (_sql: string, photo: string) => Number(lost.delete(photo)),
+  } as unknown as Database
+  await expect(new UserPhotos(db, pictures, []).removeUnreferenced()).rejects.toThrow('EPERM')
+  expect([...lost]).toEqual(['photos/2.jpg'])
+})

@@ -26,10 +26,16 @@ export class UserPhotos {
       `select photo from lost_photos except select photo from (${this.#referencedSql})`,
     )
     // Deletes one photo after another: thousands at once would keep other requests from reading files.
-    for (const photo of unreferenced) {
-      await this.pictures.removePhoto(photo)
-      this.db.run('delete from lost_photos where photo = ?', photo)
-    }
+    const errors: unknown[] = []
+    for (const photo of unreferenced)
+      try {
+        await this.pictures.removePhoto(photo)
+        this.db.run('delete from lost_photos where photo = ?', photo)
+      } catch (error) {
+        // A file that can't be deleted must not keep the other photos on the disk.
+        errors.push(error)
+      }
+    if (errors.length) throw errors[0]
   }
 
   /**
