@@ -45,7 +45,8 @@ function startPhone() {
     )
     return session.uid
   }
-  return { server, usersByFolder, stored, replacements, open, connectTo }
+  const deleteCookie = () => (cookie = undefined)
+  return { server, usersByFolder, stored, replacements, deleteCookie, open, connectTo }
 }
 
 it('returns to an earlier user as soon as a server knows them', async () => {
@@ -94,4 +95,18 @@ it('uses the same user in every tab after the browser has deleted the storage', 
   stored.clear()
   expect(await tokenOf(tab)).toBe('home: user 2')
   expect(await tokenOf(otherTab)).toBe('home: user 2')
+})
+
+it('reports the new user when the browser has deleted the storage and the cookie', async () => {
+  const { stored, replacements, deleteCookie, open } = startPhone()
+  const tokenOf = (session: Session) => session.withToken(async (token) => token)
+  const session = open()
+  expect(await tokenOf(session)).toBe('home: user 1')
+  stored.clear()
+  expect(await tokenOf(session)).toBe('home: user 1')
+  expect(replacements).toEqual([])
+  stored.clear()
+  deleteCookie()
+  expect(await tokenOf(session)).toBe('home: user 2')
+  expect(replacements).toEqual([false])
 })

@@ -77,6 +77,8 @@ export class Session {
    * may replace it.
    */
   #unstoredSession: StoredSession | null = null
+  /** Account id that this window has used last. Still known after the browser has deleted the storage. */
+  #lastUid: string | undefined
 
   constructor(
     private readonly server: string,
@@ -114,7 +116,8 @@ export class Session {
     isTokenRejected: (result: Result) => boolean = () => false,
   ): Promise<Result> {
     const stored = this.#stored
-    const { token } = stored && isFresh(stored) ? stored : await this.#refreshedSession(stored?.token)
+    const { uid, token } = stored && isFresh(stored) ? stored : await this.#refreshedSession(stored?.token)
+    this.#lastUid = uid
     const result = await send(token)
     if (!isTokenRejected(result)) return result
     return send((await this.#refreshedSession(token)).token)
@@ -204,7 +207,13 @@ export class Session {
     // account's cookie. Refreshing the new account's session restores that cookie.
     const current = this.#stored
     if (current && current.uid !== stored?.uid) return this.#refreshOrCreate(current)
-    if (!stored || stored.uid === newSession.uid) return this.#saveSession(newSession)
+    if (!stored) {
+      this.#saveSession(newSession)
+      // The browser has deleted the cookie too, or another window had switched accounts before.
+      if (this.#lastUid && this.#lastUid !== newSession.uid) this.onUserReplaced(false)
+      return newSession
+    }
+    if (stored.uid === newSession.uid) return this.#saveSession(newSession)
     const earlier = [...new Set(stored.earlier).add(stored.uid)]
     this.#saveSession({ ...newSession, earlier })
     this.onUserReplaced(earlier.includes(newSession.uid))
