@@ -112,7 +112,10 @@ export class App {
   }
 
   async reload(): Promise<void> {
-    await this.page.reload()
+    const reloaded = this.page.waitForEvent('load')
+    // After `page.reload()`, Chromium sometimes skipped the entry below the newest one when Back was pressed.
+    await this.page.evaluate(() => location.reload())
+    await reloaded
     await expect(this.page.locator('#splash')).toHaveCount(0)
   }
 
