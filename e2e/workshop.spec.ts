@@ -10,7 +10,10 @@ test('a user without bricks at hand tries the demo, and finds it in the workshop
 
   await app.selectTab('Workshop')
   await expect(app.visiblePage.getByText('Demo photo')).toBeVisible()
-  const bricks = await app.visiblePage.getByText(/^\d+ bricks$/).textContent()
+  const bricks = await app.visiblePage
+    .getByText(/^\d+ bricks$/)
+    .first()
+    .textContent()
 
   await app.reload()
   await app.selectTab('Workshop')
