@@ -335,8 +335,12 @@ test('rejects requests that exceed a limit or would fill the disk', async () => 
   await server.close()
 })
 
+/** The limits count per minute, hour and day. With the real clock, a new minute could begin during a test. */
+const startedAt = new Date()
+const fixedClock = () => startedAt
+
 test('limits each account, so that a whole school can share one address', async () => {
-  const limits = new Limits({ dataFolder: tmpdir(), testSwitches: false } as Settings, () => new Date())
+  const limits = new Limits({ dataFolder: tmpdir(), testSwitches: false } as Settings, fixedClock)
   const pupil = (account: number | string) => ({ address: '1.2.3.4', account: String(account) })
   for (let number = 0; number < 1000; number++) {
     limits.limitAccounts('1.2.3.4')
@@ -369,7 +373,7 @@ test('limits the megabytes of photos from one address per day', () => {
 })
 
 test('takes little memory for invented names that are used to sign in', () => {
-  const limits = new Limits({ dataFolder: tmpdir(), testSwitches: false } as Settings, () => new Date())
+  const limits = new Limits({ dataFolder: tmpdir(), testSwitches: false } as Settings, fixedClock)
   const signIn = (name: number) => limits.limitSignIns('1.2.3.4', String(name).padEnd(200, 'x'))
   setFlagsFromString('--expose-gc')
   const collect = runInNewContext('gc') as () => void
