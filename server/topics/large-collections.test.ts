@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { PomPartsSummary } from '../../src/features/catalogue/operations.generated'
 import { GetUserPartsForIdea } from '../../src/features/ideas/idea-page/operations.generated'
 import { RbrStavlinSnB } from '../../src/features/ideas/operations.generated'
+import { PomBBoxByScan } from '../../src/features/pile/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../src/features/scanner/operations.generated'
 import { world } from '../bricks/world'
 import type { Context } from '../context'
@@ -98,6 +99,21 @@ test('other requests are handled while thousands of favourites are looked up', a
   })
   expect(found).toBe(5000)
   expect(pauses).toBeGreaterThan(3)
+})
+
+test('a pile with the maximum number of pieces can be opened', async () => {
+  const { db } = server.services
+  const client = await server.signIn()
+  const variables = { image: await createPhoto(), width, is_demo: false }
+  const scanId = (await client.request(SaveScanDraft, variables)).save_scan_draft!.scan!.scan_id!
+  const columns = db.all<{ name: string }>("select name from pragma_table_info('scan_parts')")
+  const copied = columns.map(({ name }) => (name === 'id' ? 'id || n' : name)).join()
+  db.run(
+    `with recursive copies (n) as (select 2 union all select n + 1 from copies where n < 20)
+     insert into scan_parts select ${copied} from scan_parts, copies where scan_id = ?`,
+    scanId,
+  )
+  expect((await client.request(PomBBoxByScan, { scanId, width })).scan_bboxes).toHaveLength(5000)
 })
 
 test('the summary counts the pieces of all pockets', async () => {

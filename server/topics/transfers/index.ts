@@ -1,3 +1,4 @@
+import * as v from 'valibot'
 import { HttpError } from '../../http/errors'
 import type { Route } from '../../http/router'
 import { TimeSlicedTask } from '../../time-sliced-task'
@@ -9,13 +10,20 @@ import { acceptTransfer, cancelTransfer, findOfferedScans, offerScans, findPrevi
 /** Part numbers which say that an object in the photo is no part. */
 const nonPartNumbers = ['not_part', 'other_part', 'trash_bbox']
 
+/** In a POST request, the body contains the ids of the scans, because hundreds are too long for an address. */
+const scanIdsSchema = v.array(v.string())
+
 const partListRoute: Route = {
   path: '/pom-partlist-export/:layout',
   handle: async (request, { accounts, db }, { layout: name }) => {
     const user = accounts.getOrCreateUser(accounts.authenticate(request.headers.get('authorization')))
     const layout = Object.hasOwn(layouts, name!) && layouts[name!]
     if (!layout) throw new HttpError(404, 'NOT_FOUND', 'There is no such layout')
-    const ids = new Set(new URL(request.url).searchParams.getAll('scan_id'))
+    const ids = new Set(
+      request.method === 'POST'
+        ? request.readJson(scanIdsSchema)
+        : new URL(request.url).searchParams.getAll('scan_id'),
+    )
     if (!ids.size) throw new HttpError(400, 'BAD_USER_INPUT', 'No scans are chosen')
 
     const list = new PartList(layout)
@@ -78,5 +86,5 @@ export const transfers: Topic = {
       },
     },
   },
-  routes: [partListRoute],
+  routes: [partListRoute, { ...partListRoute, method: 'POST' }],
 }

@@ -15,6 +15,7 @@ import {
   PomScansSummary,
   PreviewImportScans,
 } from '../../../src/features/pockets/operations.generated'
+import { exportPartList } from '../../../src/features/pockets/export/part-list'
 import { SaveScanDraft, UseScanDraft } from '../../../src/features/scanner/operations.generated'
 import {
   createPhoto,
@@ -176,4 +177,13 @@ test('part lists leave out removed parts, add up equal ones and contain no formu
     await fetch(`${server.url}/pom-partlist-export/vurorevizi?scan_id=${scanId}`),
   ]
   expect(codes.map(({ status }) => status)).toEqual([404, 404, 400, 401])
+})
+
+test('part lists may contain more pockets than fit into an address', async () => {
+  const headers = { authorization: `Bearer ${sender.token}` }
+  const rest = {
+    request: (path: string, options?: RequestInit) => fetch(server.url + path, { ...options, headers }),
+  }
+  const file = await exportPartList(rest, 'rebrickable', Array<string>(1000).fill(scans[0]!))
+  expect(await file.text()).toContain('Part,Color,Quantity\r\n3001')
 })

@@ -8,15 +8,20 @@ const fileNames: Record<PartsExportType, string> = {
   rebrickable: 'vurorevizi-to-rebrickable-parts.csv',
 }
 
+/** More ids would make the address longer than the 8 KB that some proxies accept. */
+const maxIdsInAddress = 150
+
 /** Returns the parts of the scans as a CSV file. */
 export async function exportPartList(
   rest: Pick<AuthenticatedRestClient, 'request'>,
   format: PartsExportType,
   scanIds: readonly string[],
 ): Promise<File> {
+  const path = `/pom-partlist-export/${format}` as const
+  const headers = { accept: 'text/csv' }
   const query = new URLSearchParams(scanIds.map((id) => ['scan_id', id]))
-  const response = await rest.request(`/pom-partlist-export/${format}?${query}`, {
-    headers: { accept: 'text/csv' },
-  })
+  const response = await (scanIds.length > maxIdsInAddress
+    ? rest.request(path, { method: 'POST', headers, body: JSON.stringify(scanIds) })
+    : rest.request(`${path}?${query}`, { headers }))
   return new File([await response.blob()], fileNames[format], { type: 'text/csv' })
 }
