@@ -12,6 +12,11 @@ export interface RequestOptions<Data = unknown> {
   /** Whether the mutation is idempotent, so that it can be sent again after a network error. */
   isIdempotent?: boolean
   /**
+   * Ids of the objects that an idempotent mutation changes. It isn't sent again after a newer mutation has
+   * changed one of them. Without ids, any newer mutation of the same operation prevents that.
+   */
+  changedIds?: readonly string[]
+  /**
    * Turns on caching. With a function, the request may return a cached response, and then calls the function.
    * With null, the request only stores its own response.
    */

@@ -459,15 +459,21 @@ describe('a lost request', () => {
   })
 
   it.each([
-    ['is not retried after a newer idempotent change', true, 'offline', 2],
-    ['is retried after another kind of change', false, { thing: 'brick' }, 3],
-  ])('%s', async (_name, isIdempotent, outcome, requestCount) => {
+    ['is not retried after a newer idempotent change', { isIdempotent: true }, 'offline', 2],
+    [
+      'is retried after a newer change of something else',
+      { isIdempotent: true, changedIds: ['other'] },
+      { thing: 'brick' },
+      3,
+    ],
+    ['is retried after another kind of change', { isIdempotent: false }, { thing: 'brick' }, 3],
+  ])('%s', async (_name, newerChange, outcome, requestCount) => {
     const { server, api } = startApp()
     await api.request(GetThing, {})
     server.fetch.mockClear()
     server.fetch.mockImplementationOnce(networkError)
     const first = api.request(Change, {}, { isIdempotent: true }).catch(({ kind }: ApiError) => kind)
-    await api.request(Change, {}, { isIdempotent })
+    await api.request(Change, {}, newerChange)
     expect(await first).toEqual(outcome)
     expect(server.fetch).toHaveBeenCalledTimes(requestCount)
   })

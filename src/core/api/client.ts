@@ -17,6 +17,13 @@ interface GraphQLResponse<Data> {
   readonly extensions?: { readonly parts?: PartsVersions }
 }
 
+/** An idempotent mutation that the server hasn't responded to yet. */
+interface PendingMutation {
+  readonly changedIds: readonly string[]
+  /** Whether a newer mutation has changed one of the same objects, so that a retry would overwrite it. */
+  isOutdated: boolean
+}
+
 const retryDelayMs = 400
 
 /** The GraphQL client. Adds the user's token, the language and the app's version to every request. */
@@ -30,8 +37,7 @@ export class ApiClient implements Api {
   onRequestStarted: () => (data: unknown) => void = () => () => {}
   readonly #staleFallback: StaleFallback
   #isServerUnreachable = false
-  /** Number of idempotent mutations sent so far. */
-  #idempotentMutationCount = 0
+  readonly #pendingMutations = new Set<PendingMutation>()
 
   constructor(
     private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle' | 'timeZone'>,
@@ -89,11 +95,13 @@ export class ApiClient implements Api {
     const sentAt = Date.now()
     const { uid } = this.session
     if (isWrite) this.#staleFallback.invalidatePending()
-    if (options.isIdempotent) this.#idempotentMutationCount++
-    const mutationCount = this.#idempotentMutationCount
+    const mutation: PendingMutation = {
+      changedIds: options.changedIds ?? [operation.name],
+      isOutdated: false,
+    }
+    if (options.isIdempotent) this.#addPendingMutation(mutation)
     // Whether a retry would overwrite a newer change, or apply to the next user of the phone.
-    const isOutdated = () =>
-      isWrite && (mutationCount !== this.#idempotentMutationCount || !this.#isCurrentUser(uid))
+    const isOutdated = () => isWrite && (mutation.isOutdated || !this.#isCurrentUser(uid))
     try {
       const isSentOnce = (isWrite && !options.isIdempotent) || this.#isServerUnreachable
       const firstTimeoutMs = Math.trunc(timeoutMs / 3)
@@ -117,8 +125,15 @@ export class ApiClient implements Api {
       this.onRequestEnded(apiError, sentAt)
       throw apiError
     } finally {
+      this.#pendingMutations.delete(mutation)
       if (isWrite) this.#staleFallback.invalidatePending()
     }
+  }
+
+  #addPendingMutation(mutation: PendingMutation): void {
+    for (const earlier of this.#pendingMutations)
+      earlier.isOutdated ||= earlier.changedIds.some((id) => mutation.changedIds.includes(id))
+    this.#pendingMutations.add(mutation)
   }
 
   #setServerReachable(isReachable: boolean): void {

@@ -84,7 +84,10 @@ export async function updatePileParts(
     parts: parts.map(({ partId }) => ({ part_id: partId, ...change })),
     width,
   }
-  const response = await api.request(PomUpdateParts, variables, { isIdempotent: true })
+  const response = await api.request(PomUpdateParts, variables, {
+    isIdempotent: true,
+    changedIds: parts.map(({ partId }) => partId),
+  })
   return toPileParts(response.update_pom_part?.parts)
 }
 
@@ -100,6 +103,7 @@ export async function addPilePartBox(
   // The server may be busy recognising photos, so the timeout is as long as for uploading a photo.
   const { add_scan_part: response } = await api.request(PomAddPart, variables, {
     isIdempotent: true,
+    changedIds: [partId],
     timeoutMs: 120_000,
   })
   if (!response?.part) throw new ApiError('The box was not saved', 'refused')
@@ -110,7 +114,7 @@ export async function deletePilePart(api: Api, { partId, scanId }: PilePart): Pr
   const { delete_pom_part: response } = await api.request(
     PomDeletePart,
     { partId, scanId },
-    { isIdempotent: true },
+    { isIdempotent: true, changedIds: [partId] },
   )
   if (!response?.success) throw new ApiError('The part was not deleted', 'refused')
 }
@@ -122,8 +126,8 @@ interface ScanChange {
 }
 
 export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
-  // Saving `verifiedPartCount` isn't marked as idempotent. A new idempotent mutation stops the client from
-  // retrying older ones, such as a change to a brick.
+  // Saving `verifiedPartCount` isn't marked as idempotent, because it would stop the client from retrying a
+  // change of the label.
   const isIdempotent = change.verifiedPartCount === undefined
   const { update_pom_scan: response } = await api.request(
     PomUpdateScan,

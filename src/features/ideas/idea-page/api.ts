@@ -100,6 +100,7 @@ export async function saveSetCount(
     { set_num: set.number, set_count: count },
     {
       isIdempotent: true,
+      changedIds: [set.number],
       cachePatch: (response) => ({
         id,
         user_inventory_count: response.update_pom_user_set_count?.success ? count : undefined,

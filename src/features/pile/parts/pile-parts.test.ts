@@ -70,6 +70,14 @@ test('the last change of a brick stays if the response to an earlier one arrives
   expect(shown()).toEqual(['a'])
 })
 
+test('a page that opens while a brick is being saved shows the change, even if its response is older', async () => {
+  const { services, pile, part } = createPile(['a'])
+  const nextPage = new PileParts(services, () => true)
+  await pile.partsChanged([part('a')], { isAvailable: false })
+  nextPage.partsLoaded([brick('a')])
+  expect(nextPage.state.parts.map(({ isAvailable }) => isAvailable)).toEqual([false])
+})
+
 test('changing several bricks keeps their other properties and the changes made meanwhile', async () => {
   const { services, savedParts, pile, part } = createPile()
   const many = pile.partsChanged(pile.state.parts, { colorName: 'Blues', isTransparent: false })

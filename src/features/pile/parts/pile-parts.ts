@@ -26,6 +26,11 @@ declare module '../../../core/events' {
  */
 export class PileParts extends StateHolder<PilePartsState> {
   #savedParts: readonly PilePart[] = []
+  /**
+   * Changes that were saved on other pages before the first response arrived, which may not contain them.
+   * Null once it has arrived.
+   */
+  #changesWhileLoading: Change[] | null = []
   #pendingChanges: readonly Change[] = []
   readonly #enqueue = createSerialQueue()
   #partsById: { readonly parts: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> } | undefined
@@ -44,7 +49,9 @@ export class PileParts extends StateHolder<PilePartsState> {
     this.onClose(() => this.#announceTimer && this.#announce())
     this.onClose(
       services.events.on('PilePartsSaved', ({ by, change }) => {
-        if (by !== this) this.partsLoaded(change(this.#savedParts))
+        if (by === this) return
+        this.#changesWhileLoading?.push(change)
+        this.#updateSavedParts(change(this.#savedParts))
       }),
     )
   }
@@ -59,13 +66,19 @@ export class PileParts extends StateHolder<PilePartsState> {
 
   /** Called with the bricks from the server. Pending changes are applied to them. */
   partsLoaded(parts: readonly PilePart[]): void {
+    const changes = this.#changesWhileLoading ?? []
+    this.#changesWhileLoading = null
+    this.#updateSavedParts(changes.reduce((all, change) => change(all), parts))
+  }
+
+  #updateSavedParts(parts: readonly PilePart[]): void {
     this.#savedParts = parts
     this.#emitParts()
   }
 
   /** Keeps only the bricks whose pocket still exists. */
   retainParts(isPresent: (part: PilePart) => boolean): void {
-    this.partsLoaded(this.#savedParts.filter(isPresent))
+    this.#updateSavedParts(this.#savedParts.filter(isPresent))
   }
 
   /**
