@@ -32,8 +32,9 @@ export class AccountBloc extends StateHolder<object> {
     const { userId } = auth.state
     await auth.deleteAccountRequested()
     if (auth.state.signOutStatus !== 'success') return false
-    await pendingPhotos.deleteByUser(userId)
+    // Removed first: the ideas of the new user are already loading, and would start with these filters.
     preferences.remove(ideasFiltersPreference)
+    await pendingPhotos.deleteByUser(userId)
     return true
   }
 }
