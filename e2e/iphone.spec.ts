@@ -1,4 +1,4 @@
-import { onboardedKeys } from './app'
+import { expect, onboardedKeys } from './app'
 import { photoPath } from './camera'
 import { test } from './webkit'
 
@@ -57,6 +57,13 @@ test('on an iPhone, pockets and the feed are still there after a reload', async 
   await phone.pressBack()
   await phone.waitForText('Receive')
   await phone.pressBack()
+  const measureGap = `
+    const pockets = document.querySelector('[aria-label="My pockets"]')
+    const pocket = pockets?.querySelector('img').parentElement.getBoundingClientRect()
+    return pocket && pockets.nextElementSibling.getBoundingClientRect().top - pocket.bottom`
+  await expect
+    .poll(() => phone.run(measureGap), 'space between the pocket and the buttons')
+    .toBeGreaterThan(20)
   await phone.tap('Feed')
   await phone.waitForText('Follow')
   await phone.switchLanguage('de')

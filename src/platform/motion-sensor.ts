@@ -1,4 +1,9 @@
-/** Acceleration in m/s², including gravity. The y axis runs along the long edge of the phone. */
+import { isIosHomeScreenApp } from './device'
+
+/**
+ * Acceleration in m/s², including gravity. The y axis runs along the long edge of the phone, and `y` is
+ * positive while the phone stands upright.
+ */
 export interface AccelerometerReading {
   readonly x: number
   readonly y: number
@@ -19,9 +24,11 @@ export async function requestMotionSensorPermission(): Promise<void> {
  * function.
  */
 export function onAccelerometerReading(listener: (reading: AccelerometerReading) => void): () => void {
+  // iPhones and iPads report the opposite sign.
+  const sign = isIosHomeScreenApp() === undefined ? 1 : -1
   const handleMotion = ({ accelerationIncludingGravity: acceleration }: DeviceMotionEvent) => {
     if (acceleration?.x == null || acceleration.y == null || acceleration.z == null) return
-    listener({ x: acceleration.x, y: acceleration.y, z: acceleration.z })
+    listener({ x: sign * acceleration.x, y: sign * acceleration.y, z: sign * acceleration.z })
   }
   addEventListener('devicemotion', handleMotion)
   return () => removeEventListener('devicemotion', handleMotion)

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { deviceCountryCode } from './device'
+import { onAccelerometerReading } from './motion-sensor'
 import { type PhotoOptions, planPhoto } from './photo-crop-plan'
 import { setStatusBar } from './screen'
 import { fetchWithUploadProgress } from './upload'
@@ -57,6 +58,20 @@ it.each([
   ['', 'US'],
 ])('reads the country of %j as %s', (locale, country) => {
   expect(deviceCountryCode(locale)).toBe(country)
+})
+
+it.each([
+  ['an iPhone', { standalone: false }, { x: -1, y: -9, z: -3 }],
+  ['another phone', {}, { x: 1, y: 9, z: 3 }],
+])('reads the same acceleration on %s', (_name, navigator, accelerationIncludingGravity) => {
+  const sensor = new EventTarget()
+  vi.stubGlobal('navigator', navigator)
+  vi.stubGlobal('addEventListener', sensor.addEventListener.bind(sensor))
+  const listener = vi.fn()
+  onAccelerometerReading(listener)
+  sensor.dispatchEvent(Object.assign(new Event('devicemotion'), { accelerationIncludingGravity }))
+  expect(listener).toHaveBeenCalledWith({ x: 1, y: 9, z: 3 })
+  vi.unstubAllGlobals()
 })
 
 it('aborts an upload that has stalled', async () => {
