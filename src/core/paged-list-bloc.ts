@@ -64,8 +64,8 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   readonly #firstKey: string
   readonly #latestRequest = this.createLatestGuard()
   #nextKey: string
-  /** Changes made while a page is loading. They are applied to that page too. */
-  #changesWhileLoading: Change<Item>[] = []
+  /** Changes made while a page is loading, which are applied to that page too. Null while none is loading. */
+  #changesWhileLoading: Change<Item>[] | null = null
 
   constructor({ load, idOf, firstKey = '', events }: PagedListSource<Item>) {
     super({ items: [], totalCount: 0, hasNextPage: true, status: 'initial', page: 'first' })
@@ -132,7 +132,7 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
   /** Updates or removes items that the user has changed elsewhere. */
   changeItems(change: Change<Item>): void {
     const { items, totalCount } = this.state
-    this.#changesWhileLoading.push(change)
+    this.#changesWhileLoading?.push(change)
     const changed = change(items)
     this.emit({ items: changed, totalCount: Math.max(0, totalCount + changed.length - items.length) })
   }
@@ -173,6 +173,8 @@ export class PagedListBloc<Item> extends StateHolder<PagedListState<Item>> {
     } catch (error) {
       if (isLatest() && isUserInitiated) this.emit({ status: 'error' })
       throwUnlessApiError(error)
+    } finally {
+      if (this.#changesWhileLoading === changes) this.#changesWhileLoading = null
     }
   }
 

@@ -67,6 +67,16 @@ it.each([-1, 3])('rejects changes to page %i of three', async (pageIndex) => {
   expect(store.progress.get('ann')?.ideas.duck).toEqual(before)
 })
 
+it('saves the last viewed page after the clock of the phone was set back', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { ideaProgress } = createTestClient(savedResponse)
+  await ideaProgress.sendInstructionProgress('duck', 2)
+  vi.setSystemTime(Date.now() - 86_400_000)
+  await ideaProgress.pageTurned('duck', 6)
+  expect(await ideaProgress.lastViewedPage('duck')).toMatchObject({ page: 6, isSent: false })
+  vi.useRealTimers()
+})
+
 it('sends the last viewed page when the server is back, and only once', async () => {
   const { ideaProgress, server, events, requestsOf } = createTestClient({
     ...savedResponse,

@@ -134,7 +134,7 @@ export class IdeaProgressService {
   async #saveTurnedPage({ userId, ideaId, page, at }: TurnedPage): Promise<void> {
     const { preferences } = this.services
     await this.#updateLastViewedPage(userId, ideaId, (lastViewed) =>
-      lastViewed && lastViewed.at > at ? lastViewed : { page, at, isSent: false },
+      isNewer(lastViewed, at) ? lastViewed : { page, at, isSent: false },
     )
     if (preferences.get(turnedPagePreference)?.at === at) preferences.remove(turnedPagePreference)
   }
@@ -149,7 +149,7 @@ export class IdeaProgressService {
       .catch(() => false)
     // If the user has turned the page during the request, the new page still has to be sent.
     await this.#updateLastViewedPage(userId, ideaId, (lastViewed) =>
-      lastViewed && lastViewed.at > at ? lastViewed : { page: pageNumber, at, isSent },
+      isNewer(lastViewed, at) ? lastViewed : { page: pageNumber, at, isSent },
     )
     return isSent
   }
@@ -279,3 +279,8 @@ export class IdeaProgressService {
 }
 
 const now = () => new Date().toISOString()
+
+/** A time in the future doesn't count: the phone's clock was ahead then, and has been set back since. */
+function isNewer(lastViewed: LastViewedPage | undefined, at: string): lastViewed is LastViewedPage {
+  return lastViewed !== undefined && lastViewed.at > at && lastViewed.at <= now()
+}

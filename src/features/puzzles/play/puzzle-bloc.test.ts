@@ -98,6 +98,9 @@ it('keeps counting down to a hint while the app is closed', async () => {
   expect((await open()).secondsUntilAvailable(hint)).toBe(18)
   vi.setSystemTime(Date.now() + 60_000)
   expect((await open()).secondsUntilAvailable(hint)).toBe(0)
+  // The phone's clock was ahead, and is set right again.
+  vi.setSystemTime(Date.now() - 86_400_000)
+  expect((await open()).secondsUntilAvailable(hint)).toBe(30)
   vi.useRealTimers()
 })
 

@@ -107,10 +107,12 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
    */
   secondsUntilAvailable({ hintType, timeInterval }: PuzzleHint): number {
     const { preferences } = this.services
-    const waitStartPreference = numberPreference(`hintAwaited/${this.puzzleId}/${hintType}`, Date.now())
-    const waitStart = preferences.get(waitStartPreference)
+    const now = Date.now()
+    const waitStartPreference = numberPreference(`hintAwaited/${this.puzzleId}/${hintType}`, now)
+    // If the phone's clock was set back, the stored time is in the future. The countdown then starts again.
+    const waitStart = Math.min(preferences.get(waitStartPreference), now)
     preferences.set(waitStartPreference, waitStart)
-    return Math.max(0, timeInterval - Math.floor((Date.now() - waitStart) / 1000))
+    return Math.max(0, timeInterval - Math.floor((now - waitStart) / 1000))
   }
 
   hintUsed(type: PuzzleHintType): void {
