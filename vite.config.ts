@@ -53,8 +53,7 @@ export default defineConfig({
           'icons/icon.svg',
           'assets/{inter,geist-mono,brygada}*-latin-*.woff2',
         ],
-        // A user only needs the file of their own language, which is cached when it is first loaded.
-        globIgnores: ['assets/{de,es,fr,ru,zh}-*.js', 'assets/*-latin-ext-*.woff2'],
+        globIgnores: ['assets/*-latin-ext-*.woff2'],
       },
       manifest: {
         id: '/',

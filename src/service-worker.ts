@@ -40,7 +40,7 @@ interface ServiceWorkerScope {
     type: 'message',
     listener: (event: ExtendableEvent & MessageEvent<{ type?: string } | ProxiedRequest>) => void,
   ): void
-  addEventListener(type: 'activate', listener: (event: ExtendableEvent) => void): void
+  addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void
   addEventListener(
     type: 'push',
     listener: (event: ExtendableEvent & { data: { json(): unknown } | null }) => void,
@@ -55,9 +55,12 @@ declare const self: ServiceWorkerScope
 
 const secondsPerDay = 24 * 60 * 60
 
-// Caches the app's own files.
 // oxlint-disable-next-line no-underscore-dangle -- the build looks for this name
-precacheAndRoute(self.__WB_MANIFEST)
+const appFiles = self.__WB_MANIFEST
+const languageOf = (url: string) => /\/(de|es|fr|ru|zh)-[^/]+\.js$/.exec(url)?.[1]
+
+// Caches the app's own files.
+precacheAndRoute(appFiles.filter(({ url }) => !languageOf(url)))
 cleanupOutdatedCaches()
 registerRoute(
   new NavigationRoute(createHandlerBoundToURL('/index.html'), {
@@ -69,6 +72,18 @@ registerRoute(
 
 // Languages, fonts and sounds, which are cached when they are first used.
 cacheFirst('assets', /^\/assets\//, { maxEntries: 200 })
+self.addEventListener('install', (event) => event.waitUntil(cacheUsedLanguages()))
+
+/**
+ * Every version has new language files. Caches those of the languages that the previous version has cached,
+ * because the first start of this version may be offline.
+ */
+async function cacheUsedLanguages(): Promise<void> {
+  const assets = await caches.open('assets')
+  const usedLanguages = (await assets.keys()).map(({ url }) => languageOf(url))
+  const files = appFiles.map(({ url }) => url)
+  await assets.addAll(files.filter((url) => languageOf(url) && usedLanguages.includes(languageOf(url))))
+}
 
 cacheFirst(photoCacheNames.scans, /^\/pictures\/scans\//, {
   maxEntries: 99_999,
