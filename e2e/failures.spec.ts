@@ -27,6 +27,29 @@ test('once the network is back, a page that is still loading shows no error', as
   expect(await shownText.jsonValue()).not.toContain('Failed to load')
 })
 
+test('when the pockets fail to load, no page claims that there are none', async ({ app, page }) => {
+  await app.open()
+  const scanId = await app.seedPocket('01', { scan_number: 6 })
+  await app.selectTab('Workshop')
+  await expect(app.visiblePage.getByText('21')).toBeAttached()
+  for (const operation of ['PomScansSummary', 'GetLeaderBoard'])
+    await app.mockOperation(operation, (route) => route.fulfill({ status: 500 }))
+
+  await app.openPage('/workshopParts', {})
+  await expect(app.heading('All groups')).toBeVisible()
+  await expect(app.heading('0 parts')).toHaveCount(0)
+
+  await app.openPage('/userProfileScreen', { source: 'profile' }, 'profile')
+  await expect(app.visiblePage.getByText('Later')).toBeVisible()
+  await expect(app.visiblePage.getByText(/scan bricks to start/i)).toHaveCount(0)
+
+  await app.openPage('/pocketEditSuccess', { scanId })
+  await expect(app.visiblePage.getByRole('alert')).toContainText('Something went wrong')
+  await page.unrouteAll()
+  await app.tapButton('Try again')
+  await expect(app.heading("You've crafted your first pocket")).toBeVisible()
+})
+
 test('the app works in a browser that refuses to store anything', async ({ app, page }) => {
   await page.addInitScript(() => {
     const refuse = () => {

@@ -322,7 +322,11 @@ it('continues a scan', async () => {
   const open = () => {
     const remoteConfig = new RemoteConfigService({} as never, services.preferences)
     const report = new ScanAnalytics(services.analytics, 'quick_play_workshop')
-    return new ScannerBloc({ ...services, remoteConfig, scans: {} as never }, report, 'single')
+    return new ScannerBloc(
+      { ...services, remoteConfig, scans: {} as never, userParts: {} as never },
+      report,
+      'single',
+    )
   }
   const scanner = open()
   await scanner.scanPhotoSubmitted({ blob: new Blob(['pile']), isDemo: false, isFromFile: false, tilt: null })

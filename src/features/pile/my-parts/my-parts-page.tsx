@@ -14,7 +14,8 @@ export function MyPartsPage({ parts }: { parts: MyPartsBloc }) {
   const t = useText()
   const navigator = useNavigator()
   const { services } = parts
-  const { ownPartCount, ownScans } = useStateOf(services.scans)
+  const { status, ownPartCount, ownScans } = useStateOf(services.scans)
+  const isCountKnown = status === 'success' || ownScans.length > 0
   const areCellsShown = useStateOf(
     parts.browser,
     ({ category, results }) => category !== '' || results !== null,
@@ -32,7 +33,7 @@ export function MyPartsPage({ parts }: { parts: MyPartsBloc }) {
           onPocketTap={(scanId) => void navigator.push('/scan', { scanId })}
         >
           <TopBar
-            title={t('partsCount', { count: ownPartCount })}
+            title={isCountKnown && t('partsCount', { count: ownPartCount })}
             backTestId="photoScreenBackButton"
             onBack={() => navigator.pop()}
           >

@@ -29,6 +29,7 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
     rank,
     ({ status, data }) => data?.rank ?? (status === 'error' ? 0 : undefined),
   )
+  const hasPockets = useStateOf(rank.userParts, ({ data }) => data.multiscan.itemCount > 0)
   // Only one notice per visit: after it is dismissed, the next appears when the page is opened again.
   const [isDismissed, setDismissed] = useState(false)
   const isLeaderboardOpened = useRef(false)
@@ -84,10 +85,14 @@ export function OwnNotices({ rank, profile, onSignIn }: OwnNoticesProps) {
             <MessageCard
               picture={<Mascot size={44} idleClip="blink" />}
               title={
-                // The card shows the user's rank or, if there is none, how to get one.
+                // The card shows the user's rank or, if they have no pockets yet, how to get one.
                 <span className={styles.promoTitle}>
                   <span data-shown={rankNumber === 0 || undefined}>
-                    {t('SCAN BRICKS TO START YOUR COLLECTION AND JOIN THE LEADERBOARD')}
+                    {t(
+                      hasPockets
+                        ? 'Leaderboard'
+                        : 'SCAN BRICKS TO START YOUR COLLECTION AND JOIN THE LEADERBOARD',
+                    )}
                   </span>
                   <span data-shown={!!rankNumber || undefined}>
                     {t('Your Collector Rank')} #{rankNumber?.toLocaleString(language)}

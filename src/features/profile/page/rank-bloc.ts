@@ -6,7 +6,8 @@ import { fetchLeaderboard, LeaderboardPromoBloc, ownEntryOf } from '../../commun
 /** The user's rank on the leaderboard (0 without one), and the card that promotes the leaderboard. */
 export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
   readonly promo: LeaderboardPromoBloc
-  readonly #services: PickServices<'analytics' | 'userParts'>
+  readonly userParts: PickServices<'userParts'>['userParts']
+  readonly #services: PickServices<'analytics'>
 
   constructor(
     services: PickServices<
@@ -18,6 +19,7 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
       return { rank: ownEntry?.rank ?? 0 }
     })
     this.#services = services
+    this.userParts = services.userParts
     this.promo = new LeaderboardPromoBloc(services)
     this.onClose(() => this.promo.close())
     // Reloads the rank, because other users may have overtaken this one.
@@ -45,7 +47,7 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
   }
 
   get #partsCount(): number {
-    const { data, selectedSource } = this.#services.userParts.state
+    const { data, selectedSource } = this.userParts.state
     return selectedSource ? data[selectedSource].brickCount : 0
   }
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { GetJsonConfig } from '../../../core/api/operations.generated'
 import { ApiError } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
-import { toPileInfo } from '../../../core/models/user-parts-info'
+import { noUserParts, toPileInfo } from '../../../core/models/user-parts-info'
 import { StateHolder } from '../../../core/state-holder'
 import { RemoteConfigService } from '../../../core/settings/remote-config'
 import { failOffline, testServices } from '../../../core/testing'
@@ -69,6 +69,7 @@ function openScanner({
   stored = {} as Record<string, string>,
   drafts = draftStore(),
   scans = new FakeScans({ status: 'success', nextScanNumber: 4 }),
+  storedPocketNumbers = [] as number[],
 } = {}) {
   const { api, mockOperation, requestsOf, analytics, events, preferences, storedPreferences, tracked } =
     testServices(stored)
@@ -79,12 +80,15 @@ function openScanner({
   mockOperation(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
   const onPartsChanged = vi.fn()
   events.on('PartsChanged', onPartsChanged)
+  const items = storedPocketNumbers.map((number) => ({ imageUrl: '', number }))
+  const storedParts = { ...noUserParts, multiscan: { ...noUserParts.multiscan, items } }
   const services = {
     api,
     events,
     preferences,
     remoteConfig: new RemoteConfigService({} as never, preferences),
     scans: scans as never as ScansSummaryBloc,
+    userParts: { state: { data: storedParts } } as never,
   }
   const scanner = new ScannerBloc(services, new ScanAnalytics(analytics, 'quick_play_workshop'), mode, drafts)
   const progress = new ScanProgress(scanner)
@@ -444,6 +448,11 @@ describe('a failure', () => {
 })
 
 describe('a scan for a pocket', () => {
+  it('suggests an unused number even if the pockets fail to load', () => {
+    const scans = new FakeScans({ status: 'error', nextScanNumber: 1 })
+    expect(openScanner({ scans, storedPocketNumbers: [5, 6] }).scanner.nextPocketNumber).toBe(7)
+  })
+
   it('asks for the pocket first, counts no ideas and is saved in that pocket', async () => {
     const scans = new FakeScans({ status: 'initial', nextScanNumber: 1 })
     const { scanner, requestsOf, storedPreferences } = openScanner({ mode: 'multiscan', scans })

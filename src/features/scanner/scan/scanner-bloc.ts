@@ -8,6 +8,7 @@ import {
 } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { Box } from '../../../core/models/pile-part'
+import { maxScanNumber } from '../../../core/models/scan-summary'
 import type { PickServices } from '../../../core/services'
 import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'
 import { StateHolder } from '../../../core/state-holder'
@@ -23,7 +24,7 @@ import { browserDrafts, type DraftStore } from './scan-draft'
 import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
 import { hasResults, initialScan, type ScannerMode, type ScannerState } from './scanner-state'
 
-type ScannerServices = PickServices<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans'>
+type ScannerServices = PickServices<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans' | 'userParts'>
 
 /** Assumed for photos from a file, because it is unknown how the phone was held. */
 const flatReading: AccelerometerReading = { x: 0, y: 0, z: 1 }
@@ -264,9 +265,16 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     this.emit({ ...initialScan, status: 'initial', isPhotoKept: false })
   }
 
-  /** Suggested number for a new pocket. */
+  /**
+   * Suggested number for a new pocket. If the pockets haven't loaded, it follows from the numbers that are
+   * stored on the phone.
+   */
   get nextPocketNumber(): number {
-    return this.services.scans.state.nextScanNumber
+    const { scans, userParts } = this.services
+    const storedNumbers = userParts.state.data.multiscan.items.map(({ number }) => number)
+    return scans.state.status === 'success'
+      ? scans.state.nextScanNumber
+      : Math.max(0, ...storedNumbers.filter((number) => number < maxScanNumber)) + 1
   }
 
   pocketNumberChosen(pocketNumber: number, pocketName: string): void {

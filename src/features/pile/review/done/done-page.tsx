@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useNavigator } from '../../../../core/navigation/navigator'
 import { openScanner } from '../../../../core/navigation/open-scanner'
 import { useStateOf } from '../../../../core/use-state-of'
-import { Appear, FloatingFooter, Loader, PrimaryButton } from '../../../../design-system'
+import { Appear, ErrorState, FloatingFooter, Loader, PrimaryButton } from '../../../../design-system'
 import { type Text, useText } from '../../../../l10n'
 import { setStatusBar } from '../../../../platform/screen'
 import { PocketBag, PocketVerificationBar, type ScansSummaryBloc } from '../../../pockets'
@@ -21,7 +21,7 @@ export function PocketDonePage({ done, scans }: PocketDonePageProps) {
   const navigator = useNavigator()
   const pocket = useStateOf(scans, ({ ownScans }) => ownScans.find(({ id }) => id === done.scanId))
   const count = useStateOf(scans, ({ scanCount }) => scanCount)
-  const isLoaded = useStateOf(scans, ({ status }) => status === 'success')
+  const status = useStateOf(scans, (state) => state.status)
   const [title, text] = praises[Math.min(count, praises.length - 1)]!
   useEffect(() => setStatusBar('#ccc4bc'), [])
 
@@ -52,13 +52,17 @@ export function PocketDonePage({ done, scans }: PocketDonePageProps) {
               {t('bricksReviewedOfTotal', { done: pocket.verifiedParts, total: pocket.totalParts })}
             </p>
           </>
+        ) : status === 'error' ? (
+          <ErrorState onRetry={() => void scans.retry()} />
         ) : (
-          !isLoaded && <Loader />
+          status !== 'success' && <Loader />
         )}
-        <Appear delayMs={500}>
-          <h1 className={styles.title}>{t(title)}</h1>
-          <p className={styles.text}>{t(text)}</p>
-        </Appear>
+        {(status === 'success' || count > 0) && (
+          <Appear delayMs={500}>
+            <h1 className={styles.title}>{t(title)}</h1>
+            <p className={styles.text}>{t(text)}</p>
+          </Appear>
+        )}
       </div>
       <FloatingFooter background="transparent">
         <PrimaryButton tone="grey" onClick={later}>
