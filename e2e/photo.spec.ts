@@ -74,3 +74,32 @@ test('a photo that is saved while sharing has the size in which it was posted', 
   const saved = await sharp(await (await download).path()).metadata()
   expect(saved.width).toBe((await sharp(photo).metadata()).width)
 })
+
+test('a double tap on the shutter does not post the photo', async ({ app, page }) => {
+  await app.openPage('/takeCraftPhotoScreen', {
+    ideaId: 'fb682e79-4f54-5eb6-9393-20a3a760995f',
+    ideaName: 'Toasty',
+    ideaImageUrl: '',
+  })
+  const shutter = page.getByRole('button', { name: 'Take photo' })
+  await expect(shutter).toBeEnabled()
+  // Taps again as soon as the button for posting has replaced the shutter.
+  await shutter.evaluate((element) => {
+    const { x, y, width, height } = element.getBoundingClientRect()
+    const position = { clientX: x + width / 2, clientY: y + height / 2, bubbles: true, detail: 1 }
+    const tapAgain = () => {
+      const target = document.elementFromPoint(position.clientX, position.clientY)!
+      target.dispatchEvent(new PointerEvent('pointerdown', position))
+      target.dispatchEvent(new MouseEvent('click', position))
+    }
+    new MutationObserver((_changes, observer) => {
+      if (element.isConnected) return
+      observer.disconnect()
+      setTimeout(tapAgain)
+    }).observe(document.body, { childList: true, subtree: true })
+  })
+  await shutter.tap()
+  await expect(page.getByRole('button', { name: 'Rotate photo' })).toBeVisible()
+  await app.waitForNetworkIdle()
+  await expect(page.getByRole('button', { name: 'Post' })).toBeVisible()
+})

@@ -123,8 +123,10 @@ test('a brick gets only one box, even if the response is lost', async ({ app, pa
   await app.openPage('/scanEdit', { scanId })
   const countRequests = await app.loseFirstResponse('PomAddPart')
   await page.getByTestId('pmScanEditBBoxAdd').tap()
-  await app.tapButton('Confirm')
+  await app.button('Confirm').dblclick()
   await expect.poll(countRequests).toBe(2)
+  // The second tap must not press the "Next" button, which has replaced "Confirm".
+  await expect(app.heading('Bounding boxes')).toBeVisible()
   await app.waitForNetworkIdle()
   await expect(page.getByText('Couldn’t save that')).toHaveCount(0)
   expect(await count()).toBe(before + 1)

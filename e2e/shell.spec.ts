@@ -2,7 +2,7 @@ import { AxeBuilder } from '@axe-core/playwright'
 import { expect, test } from './app'
 import { photoPath } from './camera'
 
-test('each tab keeps its own pages and scroll positions', async ({ app }) => {
+test('each tab keeps its own pages and scroll positions', async ({ app, page }) => {
   await app.open()
   await app.selectTab('Workshop')
   await app.tapNotification('https://our.site/dev/showcase')
@@ -11,10 +11,11 @@ test('each tab keeps its own pages and scroll positions', async ({ app }) => {
 
   await app.selectTab('Puzzles')
   await expect(app.visiblePage).toContainText('Puzzles')
-  await app.selectTab('Workshop')
+  await app.tab('Workshop').dblclick()
   await expect.poll(() => app.visiblePage.evaluate((page) => page.scrollTop)).toBe(1000)
 
-  // Tapping the selected tab returns to its first page.
+  // Tapping the selected tab returns to its first page, unless it is the second tap of a double tap.
+  await page.waitForTimeout(500)
   await app.selectTab('Workshop')
   await expect(app.heading('Workshop')).toBeVisible()
 })

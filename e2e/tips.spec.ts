@@ -18,7 +18,8 @@ async function dismissTip({ page, visiblePage }: App, buttonId: string): Promise
   })
   expect(isReadable, 'the whole tip can be read').toBe(true)
   expect(await visiblePage.evaluate((element) => element.scrollTop)).toBe(0)
-  await button.tap()
+  // The second tap must not hit the next tip or a brick below it.
+  await button.dblclick()
   await expect(button).toBeHidden()
 }
 
@@ -37,6 +38,7 @@ test('the page below a tip does not scroll, and the button of the tip is always 
   await page.waitForTimeout(300)
   await dismissTip(app, 'pmTooltipPartStep')
   await dismissTip(app, 'pmTooltipPartLongTap')
+  await page.waitForTimeout(400)
   await page.mouse.wheel(0, 600)
   await expect.poll(() => app.visiblePage.evaluate((element) => element.scrollTop)).toBeGreaterThan(100)
 

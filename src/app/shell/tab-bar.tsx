@@ -1,3 +1,4 @@
+import { type MouseEvent, useRef } from 'react'
 import type { Tab } from '../../core/navigation/navigator'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
 import { currentPage, tabs } from '../../core/navigation/stacks'
@@ -5,6 +6,7 @@ import { useStateOf } from '../../core/use-state-of'
 import { Icon, type IconName } from '../../design-system/icon/icon'
 import { useText } from '../../l10n'
 import { scrollToTop } from '../../design-system/scroll/scroll-to-top'
+import { doubleTapMs } from '../../design-system/tap-guard/tap-guard'
 import { soundFeedback } from '../../platform/sound-feedback'
 import styles from './tab-bar.module.css'
 import { tabNames } from './tab-names'
@@ -25,12 +27,17 @@ export function TabBar({ navigator, tabs: tabsBloc }: { navigator: PageNavigator
   const t = useText()
   const { isBarVisible, hasProfileDot } = useStateOf(tabsBloc)
   const selectedTab = useStateOf(navigator, (state) => state.tab)
+  /** When the user last changed to another tab. */
+  const selectedAt = useRef(-Infinity)
 
-  function handleTap(tab: Tab) {
+  function handleTap(tab: Tab, { timeStamp }: MouseEvent) {
     const page = currentPage(navigator.state)
+    // The second tap of a double tap must not close the pages that the first one has shown.
+    if (tab === selectedTab && timeStamp - selectedAt.current < doubleTapMs) return
     if (tab !== selectedTab) {
       soundFeedback.playHapticFeedback('lightImpact')
       navigator.selectTab(tab)
+      selectedAt.current = timeStamp
     } else if (!navigator.isFirst(page)) navigator.popToFirst()
     else if (feedTabs.includes(tab)) scrollToTop(document.getElementById(page.descriptor.id)!)
   }
@@ -51,7 +58,7 @@ export function TabBar({ navigator, tabs: tabsBloc }: { navigator: PageNavigator
               data-tab={tab}
               data-testid={testId}
               onPointerDown={() => void navigator.state.pages[tab].at(-1)?.load()}
-              onClick={() => handleTap(tab)}
+              onClick={(event) => handleTap(tab, event)}
             >
               <Icon name={isSelected ? selectedIcon : icon} />
               {tab === 'profile' && (

@@ -4,7 +4,6 @@ import type { OpenPage, OpenPageState } from '../../core/navigation/open-page'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
 import type { PageTransition } from '../../core/navigation/route'
 import { useStateOf } from '../../core/use-state-of'
-import { TapGuard } from '../../design-system/tap-guard/tap-guard'
 import { PageView } from './page-view'
 import styles from './shell.module.css'
 import { slidePages } from './slide-pages'
@@ -71,7 +70,7 @@ export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
   const isTabVisible = change || snapshot.wasTabBarHidden ? isShown : deferredIsShown
   const isVisible = (page: OpenPage) =>
     page === change?.from ? isTabVisible || isLeaving : isTabVisible && page === top
-  const pageElements = renderedPages(pages, change).map((page) => (
+  return renderedPages(pages, change).map((page) => (
     <KeptAlivePage key={page.descriptor.id} page={page} isVisible={isVisible(page)}>
       {(pageState) => (
         <section
@@ -83,7 +82,7 @@ export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
           className={styles.page}
           style={{ background: page.background }}
           data-above={page.transition === 'slide-up' || undefined}
-          inert={page !== top}
+          inert={page !== top || !isShown}
           tabIndex={-1}
         >
           <PageView page={page} pageState={pageState} navigator={navigator} />
@@ -91,20 +90,6 @@ export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
       )}
     </KeptAlivePage>
   ))
-  return (
-    <>
-      {pageElements}
-      {isTabVisible && (
-        <div
-          key={top?.descriptor.id}
-          className={styles.guardLayer}
-          data-above={top?.transition === 'slide-up' || undefined}
-        >
-          <TapGuard />
-        </div>
-      )}
-    </>
-  )
 }
 
 interface KeptAlivePageProps {

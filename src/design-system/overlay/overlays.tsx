@@ -82,12 +82,12 @@ export function Overlays({ children }: { children: ReactNode }) {
     <>
       <div className={styles.pages} inert={topOverlay !== undefined}>
         {children}
-        {!topOverlay && <TapGuard />}
       </div>
       {overlays.map((overlay) => (
         <Layer key={overlay.id} overlay={overlay} isTop={overlay === topOverlay} />
       ))}
       <ToastContainer />
+      <TapGuard />
     </>
   )
 }
@@ -124,7 +124,6 @@ function Layer({ overlay, isTop }: { overlay: Overlay; isTop: boolean }) {
         onClick={overlay.close}
       />
       {overlay.render()}
-      <TapGuard />
     </div>
   )
 }

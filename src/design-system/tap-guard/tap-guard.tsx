@@ -1,80 +1,105 @@
 import { useLayoutEffect, useRef } from 'react'
-import { MotionToken } from '../tokens/motion-token'
 import styles from './tap-guard.module.css'
 
 /**
- * Prevents the second tap of a double tap from hitting content that the first tap has just opened: for a
- * short time, it blocks taps near the last one. Taps elsewhere work, even while a page is still moving.
+ * Prevents the second tap of a double tap from pressing anything but the button that the first one has
+ * pressed. When that button disappears or is covered, nothing near it can be tapped for a short time. Taps
+ * elsewhere work, even while a page is still moving.
  *
- * Place it at the end of an element that isn't animated, because the guard would move with it. Give it a new
- * `key` whenever the content of that element is replaced, so that it blocks taps again.
+ * Used once, above all pages and overlays. A button that gets another meaning needs another `key`, so that it
+ * counts as a new one.
  */
 export function TapGuard() {
   const guard = useRef<HTMLDivElement>(null)
-  // Also runs when a hidden page is shown again, so that this page is guarded like a new one.
-  useLayoutEffect(() => guardFromTaps(guard.current!), [])
+  useLayoutEffect(() => guardTaps(guard.current!), [])
   return <div ref={guard} className={styles.guard} />
 }
 
-interface Position {
+/** The last touch of the screen. */
+interface Touch {
   readonly x: number
   readonly y: number
+  /** Comparable with `event.timeStamp`. */
+  readonly time: number
+  /** The touched button, or the touched element if it isn't in a button. */
+  readonly target: Element
 }
 
-/**
- * Active guards. Each one protects the area around a position. `until`: time at which the protection ends,
- * comparable with `event.timeStamp`.
- */
-const guards = new Map<Element, Position & { readonly until: () => number }>()
+/** Maximum time between the taps of a double tap. */
+export const doubleTapMs = 350
+/** Distance from a touch within which nothing can be tapped once its target has disappeared. */
 const guardRadiusPx = 60
-/** Position of the last touch. Null after the browser's Back, because no touch has opened that page. */
-let lastTouch: Position | null = null
-let isGuarded = false
-// Registered when the module loads, so that it runs before other `popstate` listeners. They may immediately
-// render a guard, which reads `lastTouch`.
-globalThis.window?.addEventListener('popstate', () => (lastTouch = null))
+/** Maximum distance between the taps of a double tap. Buttons lie further apart. */
+const doubleTapRadiusPx = 24
 
-function guardFromTaps(guard: HTMLElement): (() => void) | undefined {
-  // Runs for every guard, but browsers add the same listener only once.
-  window.addEventListener('pointerdown', handlePointerDown, true)
-  window.addEventListener('click', blockGuardedClick, true)
-  if (!lastTouch) return undefined
+function guardTaps(guard: HTMLElement): () => void {
+  let touch: Touch | undefined
+  let guarded: (Touch & { readonly animation: Animation }) | undefined
+  let isBlocked = false
 
-  guard.style.top = `${guard.offsetParent?.scrollTop ?? 0}px`
-  const { left, top } = guard.getBoundingClientRect()
-  const clipPath = `circle(${guardRadiusPx}px at ${lastTouch.x - left}px ${lastTouch.y - top}px)`
-  const frames = { visibility: ['visible', 'visible'], clipPath: [clipPath, clipPath] }
-  const animation = guard.animate(frames, MotionToken.medium)
-  // Calculates when the animation ends. On a busy phone, the `finish` event comes late, and the guard would
-  // block an intended tap.
-  const until = () =>
-    animation.startTime === null ? Infinity : Number(animation.startTime) + MotionToken.medium.duration
-  guards.set(guard, { ...lastTouch, until })
-  return () => {
-    guards.delete(guard)
-    animation.cancel()
+  const observer = new MutationObserver(() => {
+    if (!touch || (touch.target.isConnected && !touch.target.closest('[inert]'))) return
+    const { left, top } = guard.getBoundingClientRect()
+    const clipPath = `circle(${guardRadiusPx}px at ${touch.x - left}px ${touch.y - top}px)`
+    const frames = { visibility: ['visible', 'visible'], clipPath: [clipPath, clipPath] }
+    guarded?.animation.cancel()
+    guarded = { ...touch, animation: guard.animate(frames, doubleTapMs) }
+    forgetTouch()
+  })
+  const forgetTouch = () => {
+    touch = undefined
+    observer.disconnect()
   }
-}
 
-function handlePointerDown({ clientX: x, clientY: y, target, timeStamp }: PointerEvent): void {
-  lastTouch = { x, y }
-  for (const [guard, { until }] of guards) if (until() < timeStamp) guards.delete(guard)
-  // On a busy phone the guard element may have disappeared before this event arrives, so the position is
-  // checked here too. Elements outside the guarded content, such as the tab bar, stay usable.
-  isGuarded = [...guards].some(
-    ([{ parentElement: parent }, position]) =>
-      Math.hypot(x - position.x, y - position.y) < guardRadiusPx &&
-      parent!.parentElement!.contains(target as Node),
-  )
-}
+  const isNear = (event: PointerEvent, { x, y }: Touch, radiusPx: number) =>
+    Math.hypot(event.clientX - x, event.clientY - y) < radiusPx
+  /**
+   * Whether the guard was visible when the finger touched the screen. On a busy phone, the event can arrive
+   * after the guard has disappeared, or the guard can disappear late.
+   */
+  const isGuarded = (event: PointerEvent) => {
+    if (!guarded || !isNear(event, guarded, guardRadiusPx)) return false
+    const { startTime } = guarded.animation
+    return startTime === null || event.timeStamp < Number(startTime) + doubleTapMs
+  }
+  /** Whether another button has moved below the finger, for example in a row that scrolls after a tap. */
+  const isOnOtherButton = (event: PointerEvent, target: Element) =>
+    touch !== undefined &&
+    target !== touch.target &&
+    event.timeStamp - touch.time < doubleTapMs &&
+    isNear(event, touch, doubleTapRadiusPx)
 
-/**
- * Blocks clicks that began near the guarded position. The guard element alone is not enough: browsers choose
- * the target of a click when the finger is lifted, and the element may have disappeared by then.
- */
-function blockGuardedClick(event: MouseEvent): void {
-  // Clicks by keyboard have a `detail` of 0.
-  if (!event.detail || !isGuarded) return
-  event.stopPropagation()
-  event.preventDefault()
+  const handlePointerDown = (event: PointerEvent) => {
+    const element = event.target as Element
+    const target = element.closest('button, a, label') ?? element
+    isBlocked = isGuarded(event) || isOnOtherButton(event, target)
+    if (isBlocked) return
+    touch = { x: event.clientX, y: event.clientY, time: event.timeStamp, target }
+    observer.observe(document.body, { subtree: true, childList: true, attributeFilter: ['inert'] })
+  }
+  const handlePointerUp = (event: PointerEvent) => {
+    if (touch && !isNear(event, touch, doubleTapRadiusPx)) forgetTouch()
+  }
+  /**
+   * The guard element alone is not enough: browsers choose the target of a click when the finger is lifted,
+   * and the element may have disappeared by then.
+   */
+  const blockClick = (event: MouseEvent) => {
+    // Clicks by keyboard have a `detail` of 0.
+    if (!event.detail || !isBlocked) return
+    event.stopPropagation()
+    event.preventDefault()
+  }
+
+  const controller = new AbortController()
+  const options = { capture: true, signal: controller.signal }
+  window.addEventListener('pointerdown', handlePointerDown, options)
+  window.addEventListener('click', blockClick, options)
+  // A drag, a scroll and the browser's Back are no taps.
+  window.addEventListener('pointerup', handlePointerUp, options)
+  for (const name of ['pointercancel', 'popstate']) window.addEventListener(name, forgetTouch, options)
+  return () => {
+    controller.abort()
+    observer.disconnect()
+  }
 }

@@ -152,6 +152,7 @@ export function PhotoPage<Saved>({
         {isTaken ? (
           <>
             <RoundIconButton
+              key="retake"
               size="m"
               tone="ink"
               icon="return-m"

@@ -3,7 +3,7 @@ import { currentPage } from '../../../core/navigation/stacks'
 import { useBackHandler } from '../../../core/navigation/use-back-handler'
 import type { AppServices } from '../../../core/services'
 import { useStateOf } from '../../../core/use-state-of'
-import { MotionToken, prefersReducedMotion, TapGuard } from '../../../design-system'
+import { MotionToken, prefersReducedMotion } from '../../../design-system'
 import { setStatusBar } from '../../../platform/screen'
 import { openDeveloperMenu, enterAccessCode } from '../../developer'
 import { brickPictureUrls, openFirstScan } from './first-scan'
@@ -91,7 +91,6 @@ export default function FirstRunPage({ services, hasLink, isVisible }: FirstRunP
             }}
           />
         )}
-        <TapGuard />
       </div>
     </div>
   )

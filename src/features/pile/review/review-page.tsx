@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useBackHandler } from '../../../core/navigation/use-back-handler'
 import { useStateOf } from '../../../core/use-state-of'
-import { ErrorState, GoneState, Loader, TapGuard } from '../../../design-system'
+import { ErrorState, GoneState, Loader } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { setStatusBar } from '../../../platform/screen'
 import { BoxStepPage } from './boxes/box-step'
@@ -58,7 +58,6 @@ export function ReviewPage({
           void navigator.replace('/pocketEditSuccess', { scanId: args.scanId })
         }}
       />
-      <TapGuard key={step} />
     </>
   )
 }

@@ -97,7 +97,7 @@ export function PocketsIntroPage() {
         </div>
       )}
       <FloatingFooter background="transparent">
-        <PrimaryButton onClick={handleNext}>
+        <PrimaryButton key={stepNumber} name="next" onClick={handleNext}>
           {t(isLast ? "Let's start!" : step ? 'Next' : 'Learn more')}
         </PrimaryButton>
       </FloatingFooter>

@@ -111,6 +111,7 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
         </PrimaryButton>
         {page === 'name' ? (
           <PrimaryButton
+            key="next"
             size="m"
             isLoading={isConfirming}
             disabled={nameError !== undefined}
@@ -119,7 +120,7 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
             {t('Next')}
           </PrimaryButton>
         ) : (
-          <PrimaryButton size="m" isLoading={isPictureUpdating} onClick={() => onDone()}>
+          <PrimaryButton key="done" size="m" isLoading={isPictureUpdating} onClick={() => onDone()}>
             {t('Done')}
           </PrimaryButton>
         )}

@@ -42,6 +42,8 @@ function LessonSheet({ pages, onClose }: { pages: readonly LessonPage[]; onClose
         </div>
       </div>
       <PrimaryButton
+        key={index}
+        name="next"
         wide
         size="m"
         data-testid="pzlOnboardingOrangeButton"

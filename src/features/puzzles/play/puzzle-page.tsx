@@ -3,7 +3,7 @@ import { useNavigator } from '../../../core/navigation/navigator'
 import { useBackHandler } from '../../../core/navigation/use-back-handler'
 import type { SettingsBloc } from '../../../core/settings/settings-bloc'
 import { useStateOf } from '../../../core/use-state-of'
-import { smoothScrollTo, IconButton, Loaded, Loader, TapGuard } from '../../../design-system'
+import { smoothScrollTo, IconButton, Loaded, Loader } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { keepAwake } from '../../../platform/screen'
 import { openAllLessons, openLesson } from '../lessons/lessons'
@@ -86,7 +86,6 @@ export function PuzzlePage({ game, settings, args: { isFirst = false } }: Puzzle
           onClick={() => navigator.pop()}
         />
       </header>
-      <TapGuard key={step} />
     </div>
   )
 }

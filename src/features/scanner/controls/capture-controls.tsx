@@ -41,6 +41,7 @@ export function CaptureControls({ scanner, camera, ...actions }: CaptureControls
     return (
       <div className={`${styles.row} ${styles.appearing}`}>
         <Pressable
+          key="retake"
           className={styles.retake}
           aria-label={t('Retake photo')}
           disabled={isSaving}
@@ -64,6 +65,7 @@ export function CaptureControls({ scanner, camera, ...actions }: CaptureControls
   return (
     <div className={styles.row}>
       <Pressable
+        key="gallery"
         className={styles.gallery}
         aria-label={t('Choose from library')}
         onClick={actions.onPickFromGallery}

@@ -79,6 +79,8 @@ export function Guide<Page extends GuidePage>({
         <Pressable className={styles.next} aria-hidden tabIndex={-1} onClick={showNextOrFinish} />
       </div>
       <PrimaryButton
+        key={current}
+        name="next"
         wide
         className={styles.button}
         data-testid="scanTutorialNextButton"

@@ -79,6 +79,7 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
           </>
         ) : (
           <PrimaryButton
+            key="next"
             onClick={() => (parts.length > 0 ? review.stepChanged('classification') : onClose())}
           >
             {parts.length > 0 ? t('Next') : t('Close')}

@@ -82,7 +82,11 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
               <PrimaryButton tone="grey" onClick={finishLater}>
                 {t('Later')}
               </PrimaryButton>
-              <PrimaryButton onClick={() => (nextColour ? chooseColour(nextColour.name) : onDone())}>
+              <PrimaryButton
+                key={chosenColour}
+                name="next"
+                onClick={() => (nextColour ? chooseColour(nextColour.name) : onDone())}
+              >
                 {nextColour ? t('Next') : t('Done!')}
                 {nextColour && (
                   <i className={styles.next} style={{ '--colour': nextColour.color } as CSSProperties} />
