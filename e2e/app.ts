@@ -24,7 +24,7 @@ type TabName = 'Workshop' | 'Ideas' | 'Puzzles' | 'Feed' | 'Profile'
 /** Preference keys that skip the first run and the prompt for notifications. */
 export const onboardedKeys = ['onboardingLastScreenCache', 'notificationPromptShownKey']
 
-/** Preference keys of tips that the app shows only once, about the pile, the review and the part finder. */
+/** Preference keys of tips that the app shows only once, about scans, the review and the part finder. */
 export const tipKeys = [
   'didShowBulkEditTipKey',
   'didShowColorEditTipKey',
@@ -174,7 +174,7 @@ export class App {
     return () => requestCount
   }
 
-  /** Creates a scanned pile for the user, without going through the scanner. */
+  /** Creates a quick-play scan for the user, without going through the scanner. */
   async seedPile(sample: Sample = 'demo', is_demo = false): Promise<void> {
     const image = await readFile(photoPath(sample), 'base64')
     await this.request(SaveScanDraft, { image, width: 327, is_demo })

@@ -26,7 +26,7 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
   await sets.tap()
   await expect(app.visiblePage.getByRole('tab', { name: 'In sets' })).toBeVisible()
 
-  // Users can't post a build from the demo pile, but they can post one from their own sets.
+  // Users can't post a build from the demo scan, but they can post one from their own sets.
   await app.visiblePage.getByRole('button', { name: /building/ }).tap()
   await expect(app.visiblePage.getByTestId('builderTakePhotoButton')).toBeVisible()
   await app.button('Back').tap()
@@ -36,7 +36,7 @@ test('an idea is saved, compared with other parts and shared', async ({ app, pag
   await expect(page.getByText('Link copied')).toBeVisible()
   const link = await page.evaluate(() => navigator.clipboard.readText())
 
-  // The user has chosen their sets only on the idea's page. The list of ideas still uses the quick-play pile.
+  // The user has chosen their sets only on the idea's page. The list of ideas still uses the quick-play scan.
   await app.pressBack()
   await expect(card).toContainText(name)
   await expect(card).toContainText('Saved')

@@ -161,15 +161,15 @@ test('opened offline, the app shows what it has cached, and the user can finish 
   await context.setOffline(false)
   await expect(app.page.getByText('No Internet. Reconnecting…')).toBeHidden()
 
-  // The idea's page shows how many of the van's 57 parts are in the pile. Offline, the app can't know this
-  // for a new pile, and must not show the old pile's number.
+  // The idea's page shows how many of the van's 57 bricks are in the scan. Offline, the app can't know this
+  // for a new scan, and must not show the old scan's number.
   const match = app.visiblePage.getByText(/^\d+\/57$/)
   await app.open(van)
   await expect(match).toBeVisible()
   await app.button('Back').tap()
   await expect(app.tabBar).toBeVisible()
   await app.seedPile('01')
-  // Waits until the app has loaded the new pile.
+  // Waits until the app has loaded the new scan.
   await app.waitForNetworkIdle()
   await context.setOffline(true)
   await app.open(van)

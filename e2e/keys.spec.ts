@@ -98,7 +98,10 @@ async function tabTo(page: Page, name: string | RegExp, key = 'Tab'): Promise<vo
   }).toPass({ intervals: [0] })
 }
 
-/** Records the key after which nothing had the focus for more than 10 frames. */
+/**
+ * Records the last pressed key when the focus is lost, which means that no element has it for more than 10
+ * frames.
+ */
 async function watchFocus(page: Page): Promise<void> {
   await page.addInitScript(() => {
     let lastKey = ''

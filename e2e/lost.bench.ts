@@ -128,7 +128,6 @@ async function expectRecovery(app: App, page: Page, visits: readonly Visit[]): P
 
 const isMutation = (requestBody: string) => /"query":"mutation (?!Get)/.test(requestBody)
 
-/** Returns the text of the page once it has stopped changing. */
 async function readSettledText(app: App): Promise<string> {
   let text = ''
   await expect

@@ -3,9 +3,9 @@ import type { Page } from '@playwright/test'
 import type { PomScansSummaryQuery, UserPartsDataQuery } from '../src/core/api/types.generated'
 
 interface MockedParts {
-  /** Number of parts in a quick-play pile, scanned two days ago. */
+  /** Number of bricks in a quick-play scan, made two days ago. */
   readonly quickPlayPartCount?: number
-  /** Number of parts and of reviewed parts in each pocket, from the newest pocket to the oldest. */
+  /** Number of bricks and of reviewed bricks in each pocket, from the newest pocket to the oldest. */
   readonly pockets?: readonly (readonly [parts: number, reviewed: number])[]
   /** How many of the pockets are being transferred to another user. */
   readonly transferredPocketCount?: number
@@ -13,7 +13,7 @@ interface MockedParts {
   readonly sets?: readonly string[]
 }
 
-/** Number of parts and of reviewed parts in each of nine pockets. */
+/** Number of bricks and of reviewed bricks in each of nine pockets. */
 export const samplePockets = [
   [37, 0],
   [37, 37],
@@ -28,7 +28,7 @@ export const samplePockets = [
 
 const samples = ['04', '02', '03', '01']
 
-/** Mocks the responses about the user's parts, so that they needn't be scanned first. */
+/** Mocks the responses about the user's bricks, so that they needn't be scanned first. */
 export async function mockParts(page: Page, parts: MockedParts): Promise<void> {
   const { quickPlayPartCount = 0, pockets = [], sets = [], transferredPocketCount = 0 } = parts
   const pictureOf = (url: string) => {
@@ -49,7 +49,7 @@ export async function mockParts(page: Page, parts: MockedParts): Promise<void> {
           last_change: 1,
           scan_date: new Date(Date.now() - 2 * 86_400_000).toISOString(),
           is_demo: false,
-          // No pocket may have this photo. Otherwise the app would conclude that the pile was moved to that
+          // No pocket may have this photo. Otherwise the app would conclude that the scan has become that
           // pocket.
           media: pictureOf('/made-up/04.jpg?scan'),
         },

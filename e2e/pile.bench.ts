@@ -39,7 +39,7 @@ test('a pile of 3,000 parts scrolls and filters smoothly, and responds to a tap 
   expect(medianTapMs).toBeLessThanOrEqual(50)
 })
 
-/** Returns the time from the tap to the frame that shows the part as removed. */
+/** Returns the time from the tap to the frame that shows the brick as removed. */
 async function measureTapMs({ visiblePage }: App, index: number): Promise<number> {
   const tile = visiblePage.getByTestId('recognition_scan_is_loaded').nth(index)
   return tile.evaluate(
@@ -57,7 +57,7 @@ async function measureTapMs({ visiblePage }: App, index: number): Promise<number
   )
 }
 
-/** Mocks a pocket with `count` parts, by repeating the parts that it really has. */
+/** Mocks a pocket with `count` bricks, by repeating the bricks that it really has. */
 async function fillPile(app: App, scanId: string, count: number): Promise<void> {
   const { scan_bboxes: parts } = await app.request(PomBBoxByScan, { scanId, width: 327 })
   const manyParts = Array.from({ length: count }, (_, index) => {
@@ -67,6 +67,6 @@ async function fillPile(app: App, scanId: string, count: number): Promise<void> 
   await app.mockOperation(PomBBoxByScan.name, (route) =>
     route.fulfill({ json: { data: { scan_bboxes: manyParts } } }),
   )
-  // Requests that change parts get no response, because the server doesn't know the repeated parts.
+  // Requests that change bricks get no response, because the server doesn't know the repeated bricks.
   await app.mockOperation('PomUpdateParts', () => undefined)
 }

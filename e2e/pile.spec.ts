@@ -205,11 +205,11 @@ test('while building, parts are taken out of the pockets, and other parts can re
   await brick.tap()
   await expect(page.getByRole('dialog').getByText(/Picked 1 of/)).toBeVisible()
 
-  // The pocket now lists both parts as removed.
+  // The pocket now lists both bricks as removed.
   await app.openPage('/scan', { scanId })
   await expectRemoved(app, 2)
 
-  // The user puts both parts back into the pocket. The next build then starts from the beginning.
+  // The user puts both bricks back into the pocket. The next build then starts from the beginning.
   const removed = app.visiblePage
     .getByTestId('recognition_scan_is_loaded')
     .and(page.locator('[aria-pressed=false]'))

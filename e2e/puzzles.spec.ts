@@ -90,7 +90,7 @@ test('a puzzle that no longer exists says so and leads back, even when a photo i
 })
 
 /**
- * Opens the app with a scanned pile. The returned function solves a puzzle without this app, as if on the
+ * Opens the app with a quick-play scan. The returned function solves a puzzle without this app, as if on the
  * user's other phone.
  */
 async function openWithPuzzles(app: App): Promise<(index: number) => Promise<unknown>> {

@@ -9,7 +9,7 @@ import { median, measureHeapBytes, printResult, throttleCpu, recordFrames } from
 test.use({ ...cameraOver('03'), serviceWorkers: 'block' })
 test.beforeEach(({ app }) => app.setStorageFlags('scanFirstLaunchKey'))
 
-/** Duration of the scanner's animation between the server's response and the first revealed part. */
+/** Duration of the scanner's animation between the server's response and the first revealed brick. */
 const frameAnimationMs = 4_800
 
 test('a photo of 12 megapixels is soon ready for upload', async ({ page }) => {
@@ -131,7 +131,7 @@ test('the scanner frees its memory when it is closed', async ({ app, page }) => 
   expect(growth).toBeLessThanOrEqual(10)
 })
 
-/** Creates a response with `count` parts, in rows of 25. */
+/** Creates a response with `count` bricks, in rows of 25. */
 function pileOf(count: number) {
   const parts = Array.from({ length: count }, (_, index) => {
     const left = (index % 25) / 25

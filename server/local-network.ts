@@ -9,8 +9,8 @@ export function localAddresses(): string[] {
 }
 
 /**
- * Prints a QR code with the address for phones. Warns if `address` differs from `firstAddress`, at which
- * phones have opened the app so far.
+ * Prints a QR code with the address for phones. `firstAddress`: the address at the server's first start.
+ * Warns if it has changed, because phones keep the app's data for each address separately.
  */
 export function printAddress(
   url: string,

@@ -110,7 +110,7 @@ test('a pile becomes a pocket and is edited', async () => {
   await send(pile.PomUpdateScan, { scanId, scanName: 'Red box', verifiedPartCount: 3 })
   await send(pockets.PomScansSummary, { width })
   const { scan_bboxes } = await send(pile.PomBBoxByScan, { scanId, width })
-  const [partId, strangeId] = scan_bboxes!.map((piece) => piece!.part_id!) as [string, string]
+  const [partId, strangeId] = scan_bboxes!.map((brick) => brick!.part_id!) as [string, string]
   const partNum = scan_bboxes![0]!.part_num!
   await send(pile.PomBBoxByClass, { partNum, width })
   await send(pile.PomUpdateParts, { scanId, width, parts: [{ part_id: partId, is_print: true }] })

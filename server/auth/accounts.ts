@@ -112,8 +112,8 @@ export class Accounts {
   }
 
   /**
-   * Deletes the account. Its user is deleted too, unless they can sign in again with a provider or another
-   * account.
+   * Deletes the account of a phone. Its user is deleted too, unless they can sign in again with a provider or
+   * still have an account on another phone.
    */
   delete(account: string): void {
     this.db.transaction(() => {

@@ -13,7 +13,9 @@ import { signInRoutes } from './sign-in'
  * and if a token were short, other people could guess it.
  */
 const refreshRequestSchema = v.object({ refresh_token: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)) })
-/** `known`: whether to restore the account from the cookie, because the app has lost its stored session. */
+/**
+ * `known`: whether the app has lost its stored session. The server then restores the account from the cookie.
+ */
 const anonymousRequestSchema = v.object({ known: v.optional(v.boolean()) })
 
 /** Prevents forms on other sites from signing the user in to somebody else's account. */

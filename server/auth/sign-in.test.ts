@@ -108,7 +108,6 @@ function createBrowser() {
   let preferences = new Preferences(memoryStorage())
   return {
     clearStorage: () => void (preferences = new Preferences(memoryStorage())),
-    /** Opens the app and returns its session and user. */
     async openApp({ url }: TestServer = server) {
       const session = new Session(url, preferences, browserFetch)
       const request = (token: string) => new TestClient(url, token).sendQuery('{ user { id } }')

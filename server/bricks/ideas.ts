@@ -163,9 +163,9 @@ function ideaFromSet(set: SetFile, models: Map<string, Idea>): Idea {
 }
 
 /** Adds up the quantities of equal parts in the same colour. */
-function mergeEqualParts(pieces: readonly PartCount[]): PartCount[] {
+function mergeEqualParts(parts: readonly PartCount[]): PartCount[] {
   const counts = new Map<string, PartCount>()
-  for (const { part, colour, quantity } of pieces) {
+  for (const { part, colour, quantity } of parts) {
     const key = `${part}/${colour}`
     counts.set(key, { part, colour, quantity: (counts.get(key)?.quantity ?? 0) + quantity })
   }

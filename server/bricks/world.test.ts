@@ -12,10 +12,10 @@ import { colourFamilies, partGroups, themeLogo, world, type PartCount } from './
 
 const { parts, colours, ideas, ideaGroups, themes, people, avatars, posts, albums } = world()
 const pathOf = (path: string) => fileURLToPath(new URL(path, import.meta.url))
-const countPieces = (pieces: readonly PartCount[]) => pieces.reduce((sum, { quantity }) => sum + quantity, 0)
-const countByPartAndColour = (pieces: readonly PartCount[]) => {
+const countBricks = (parts: readonly PartCount[]) => parts.reduce((sum, { quantity }) => sum + quantity, 0)
+const countByPartAndColour = (parts: readonly PartCount[]) => {
   const counts: Record<string, number> = {}
-  for (const { part, colour, quantity } of pieces)
+  for (const { part, colour, quantity } of parts)
     counts[`${part} ${colour}`] = (counts[`${part} ${colour}`] ?? 0) + quantity
   return counts
 }
@@ -39,7 +39,7 @@ describe('the brick world', () => {
     for (const idea of ideas.values()) {
       const used = idea.pages.flatMap((page) => page.parts)
       expect(countByPartAndColour(used), idea.slug).toEqual(countByPartAndColour(idea.parts))
-      expect(countPieces(idea.parts), idea.slug).toBe(idea.partCount)
+      expect(countBricks(idea.parts), idea.slug).toBe(idea.partCount)
       for (const { part, colour } of idea.parts)
         expect([parts.has(part), colours.has(colour)], `${idea.slug}: ${part} ${colour}`).toEqual([
           true,
@@ -74,8 +74,8 @@ describe('the brick world', () => {
 
   it('has a different picture for everything it shows', () => {
     const coloured = [...ideas.values()].flatMap((idea) =>
-      [idea.parts, ...idea.pages.map((page) => page.parts)].flatMap((pieces) =>
-        sumByPartNumber(pieces).map(({ picture }) => picture!),
+      [idea.parts, ...idea.pages.map((page) => page.parts)].flatMap((parts) =>
+        sumByPartNumber(parts).map(({ picture }) => picture!),
       ),
     )
     const paths = new Set([
@@ -123,9 +123,9 @@ describe('a photographed pile', () => {
       recognised.set(name, recogniser.recognise(readFileSync(pathOf(`samples/${name}.jpg`))))
   })
 
-  const findBuildable = (pieces: readonly { part: string }[]) => {
+  const findBuildable = (bricks: readonly { part: string }[]) => {
     const stock = new Map<string, number>()
-    for (const { part } of pieces) stock.set(part, (stock.get(part) ?? 0) + 1)
+    for (const { part } of bricks) stock.set(part, (stock.get(part) ?? 0) + 1)
     const publicIdeas = [...ideas.values()].filter(({ secret }) => !secret)
     return {
       ideas: publicIdeas.filter((idea) => matchIdea(idea, stock, 'DRAFT').count >= idea.partCount * 0.8),
@@ -136,8 +136,8 @@ describe('a photographed pile', () => {
   it.each(samples)(
     'offers ideas and puzzles for its true pieces and for the recognised ones: %s',
     async (name) => {
-      const { pieces } = JSON.parse(readFileSync(pathOf(`samples/${name}.json`), 'utf8'))
-      for (const pile of [pieces, await recognised.get(name)!]) {
+      const { pieces: bricks } = JSON.parse(readFileSync(pathOf(`samples/${name}.json`), 'utf8'))
+      for (const pile of [bricks, await recognised.get(name)!]) {
         const found = findBuildable(pile)
         expect(found.ideas.length).toBeGreaterThanOrEqual(10)
         expect(found.puzzles.length).toBeGreaterThanOrEqual(4)

@@ -125,8 +125,8 @@ const truncateErrors: Plugin = {
 }
 
 /**
- * Adds the versions of the user's part collections to each response, so that the app can detect stale cached
- * responses.
+ * Adds the versions of the user's bricks in each source to the response, so that the app can detect stale
+ * cached responses.
  */
 const addPartsVersion: Plugin<Context> = {
   onExecute: ({ args }) => {

@@ -5,7 +5,7 @@ import { GraphQLError } from 'graphql'
  * cursors repeat search texts.
  */
 export const maxTextLength = 50_000
-/** Maximum length of a list in the variables. Equals the maximum number of parts in a pile. */
+/** Maximum length of a list in the variables. Equals the maximum number of bricks in a scan. */
 const maxListLength = 5000
 /** Maximum nesting of the variables, twice that of any operation of the app. */
 const maxDepth = 10
@@ -13,7 +13,7 @@ const maxDepth = 10
 const maxErrorLength = 1000
 
 /**
- * Maximum size of an operation. The app's largest operations change thousands of parts, and stay below this
+ * Maximum size of an operation. The app's largest operations change thousands of bricks, and stay below this
  * and `maxJsonTokens`.
  */
 const maxOperationBytes = 4_000_000

@@ -9,7 +9,7 @@ import {
 import type { Context } from '../context'
 import { TimeSlicedTask } from '../time-sliced-task'
 
-/** In characters, estimated before the response is written. A pile of 5,000 parts needs 7.9 million. */
+/** In characters, estimated before the response is written. A scan of 5,000 bricks needs 7.9 million. */
 const maxResponseLength = 8_000_000
 /** Estimated length of a field without its name: the value and the punctuation around it. */
 const typicalFieldLength = 20

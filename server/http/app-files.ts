@@ -46,8 +46,8 @@ export class AppFiles {
   constructor(private readonly folder: string) {}
 
   /**
-   * Returns a file of the app, or undefined if it doesn't exist. Returns `index.html` for all pages of the
-   * app. Their paths have no file extension, but may contain a user name with a dot.
+   * Returns a file of the app, or `index.html` for any of its pages; undefined if the file doesn't exist. A
+   * path with a dot may be a page too, because user names may contain dots.
    */
   async serve(request: HttpRequest, path: string): Promise<Response | undefined> {
     const acceptsPage = request.headers.get('accept')?.includes('text/html')

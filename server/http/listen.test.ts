@@ -16,7 +16,6 @@ const defaultOptions: ListenOptions = {
   handle: async (request) => new Response(String(operationOf(request).length)),
 }
 
-/** `onClose` is called when either side closes the connection. */
 async function connect(port: number, text: string, onClose = () => {}): Promise<Socket> {
   const socket = createConnection(port, '127.0.0.1')
   socket.on('error', () => socket.destroy()).on('close', onClose)

@@ -10,8 +10,10 @@ const minAverageChunkBytes = 100
 const maxSmallChunks = 1000
 /** After this time without new data, an upload no longer makes others from the same address wait. */
 const stalledAfterMs = 1000
-/** An upload that is too slow to finish within this time doesn't make others from its address wait. */
-const maxUploadMs = 130_000
+/**
+ * An upload that will take longer than this at its current speed doesn't make others from its address wait.
+ */
+const maxBlockingUploadMs = 130_000
 /** Maximum time that an upload waits for others from the same address. */
 const maxWaitMs = 50_000
 
@@ -136,7 +138,7 @@ export class RequestMemory {
     const addIncoming = (address: string, bytes: number) =>
       incomingBytes.set(address, (incomingBytes.get(address) ?? 0) + bytes)
     for (const { address, bytes, expectedBytes, startedAt, lastActivityAt } of this.#usages.values()) {
-      const isSlow = bytes / expectedBytes < (now - startedAt - stalledAfterMs) / maxUploadMs
+      const isSlow = bytes / expectedBytes < (now - startedAt - stalledAfterMs) / maxBlockingUploadMs
       if (now - lastActivityAt < stalledAfterMs && !isSlow) addIncoming(address, expectedBytes)
     }
     for (const [request, { sender, bytes, waitingSince, startReading }] of this.#waiting) {

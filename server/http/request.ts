@@ -112,7 +112,9 @@ function parseMultipart(form: Buffer, boundary: string): Form {
   throw tooLarge()
 }
 
-/** Replaces the photo in the variables of a GraphQL operation when the photo is a separate form part. */
+/**
+ * Stands for the photo in the variables of a GraphQL operation if the photo is sent as a separate form part.
+ */
 export const photoPlaceholder = 'file:photo'
 /** The beginning of JPEG, PNG and WebP photos in Base64, including the opening quote of the JSON text. */
 const base64PhotoPrefixes = ['"/9j/', '"iVBORw0KGgo', '"UklGR']

@@ -25,7 +25,7 @@ import {
 } from '../../src/features/profile/page/operations.generated'
 import { SaveScanDraft, UseScanDraft } from '../../src/features/scanner/operations.generated'
 import { world, type Idea } from '../bricks/world'
-import { addPiece } from '../topics/scans/pieces'
+import { addBrick } from '../topics/scans/bricks'
 import { recountParts } from '../topics/scans/scan'
 import { addCrowd, crowd } from './crowd'
 import { createPhoto, fakeRecogniser, startTestServer, type TestClient, type TestServer } from './test-server'
@@ -200,7 +200,7 @@ async function fillPockets(server: TestServer, client: TestClient): Promise<void
     ),
   )
   db.transaction(() =>
-    scans.forEach((pieces, index) => {
+    scans.forEach((bricks, index) => {
       const id = randomUUID()
       db.run(
         `insert into scans (id, user_id, kind, number, name, created_at, photo, photo_width, photo_height, is_demo)
@@ -210,8 +210,8 @@ async function fillPockets(server: TestServer, client: TestClient): Promise<void
         index + 2,
         first,
       )
-      pieces.forEach((piece, position) =>
-        addPiece(db, id, randomUUID(), position, piece, { width: 600, height: 800 }),
+      bricks.forEach((brick, position) =>
+        addBrick(db, id, randomUUID(), position, brick, { width: 600, height: 800 }),
       )
       recountParts(db, id)
     }),

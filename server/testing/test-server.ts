@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { crc32, deflateSync } from 'node:zlib'
 import sharp from 'sharp'
 import type { Operation } from '../../src/core/api/operation'
-import type { Box, FoundPiece, Recogniser } from '../bricks/recognition'
+import type { Box, FoundBrick, Recogniser } from '../bricks/recognition'
 import { startServer, type ServerOptions, type RunningServer } from '../server'
 
 export interface TestServer extends RunningServer {
@@ -99,7 +99,7 @@ export async function signIn(url: string): Promise<TestClient> {
   return new TestClient(url, token)
 }
 
-function createPiece(part: string, box: Box): FoundPiece {
+function createBrick(part: string, box: Box): FoundBrick {
   return {
     box,
     part,
@@ -120,9 +120,9 @@ export function fakeRecogniser(parts: readonly string[]): Recogniser {
       parts.map((part, index) => {
         const left = (index % 10) / 10
         const top = (Math.floor(index / 10) % 10) / 10
-        return createPiece(part, { left, top, right: left + 0.08, bottom: top + 0.06 })
+        return createBrick(part, { left, top, right: left + 0.08, bottom: top + 0.06 })
       }),
-    recogniseBox: async (_photo, box) => createPiece(parts[0] ?? '3001', box),
+    recogniseBox: async (_photo, box) => createBrick(parts[0] ?? '3001', box),
     close: async () => {},
   }
 }

@@ -39,7 +39,7 @@ beforeAll(async () => {
     )
   }
   copy('scans', { id: 'id || n', number: 'n' }, 'id = ?')
-  // The part numbers of two pieces in each pocket are not in the catalogue.
+  // The part numbers of two bricks in each pocket are not in the catalogue.
   const part_num = "iif(position < 2, 'unknown' || n || position, part_num)"
   copy('scan_parts', { scan_id: 'scan_id || n', part_num }, 'scan_id = ?')
 })
@@ -163,5 +163,5 @@ test('pieces that another user adds during a request are not mistaken for delete
   const { user_buildable_parts } = await collector.request(GetUserPartsForIdea, variables)
   readSpy.mockRestore()
   expect(batchCount).toBeGreaterThan(2)
-  expect(user_buildable_parts!.parts!.map((piece) => piece!.scan_id)).not.toContain(foreignScan)
+  expect(user_buildable_parts!.parts!.map((brick) => brick!.scan_id)).not.toContain(foreignScan)
 })

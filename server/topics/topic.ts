@@ -3,12 +3,14 @@ import type { Route } from '../http/router'
 import type { Resolvers } from '../schema.generated'
 
 /**
- * SQL that changes the tables, and the day it was written, such as "2027-01-31". The oldest migrations have
- * no day.
+ * SQL that changes the tables. `day`: the day it was written, such as "2027-01-31", which decides the order
+ * of migrations. The oldest ones have no day.
  */
 export type Migration = string | { readonly day: string; readonly sql: string }
 
-/** A subject of the server, such as scans or posts. Its folder contains its tables, resolvers and routes. */
+/**
+ * A feature area of the server, such as scans or posts. Its folder contains its tables, resolvers and routes.
+ */
 export interface Topic {
   readonly name: string
   readonly resolvers?: Resolvers

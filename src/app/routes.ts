@@ -45,7 +45,7 @@ export const routes: RouteTable = {
       import('../features/instructions/instructions-route').then((module) => module.instructionsRoute),
   },
 
-  // The pile
+  // The bricks of a scan
   '/scan': {
     // The page looks like a bag with a dark opening at the top.
     background: 'linear-gradient(var(--ink-soft) calc(var(--inset-top) + 64px), var(--grey-2) 0)',

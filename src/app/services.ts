@@ -62,8 +62,8 @@ export function createServices(): Services {
     new ServerAnalytics(rest, new AuthenticatedRestClient(config, session, fetchThroughServiceWorker)),
   )
   const auth = new AuthBloc({ api, config, session, preferences, events, analytics, signInWindow })
-  // The user has been here before, but the browser has deleted the app's storage. Repeating the first run
-  // would overwrite their favourite topics.
+  // If the browser has deleted the app's storage, returning users skip the first run, which would overwrite
+  // their favourite topics.
   if (!preferences.get(launchedPreference) && hasVisitedBefore()) endFirstRun(preferences)
   const settings = new SettingsBloc({ api, preferences, analytics, sounds: soundFeedback })
 

@@ -5,8 +5,8 @@ import { StateHolder } from './state-holder'
 
 interface OptimisticTogglesState {
   /**
-   * Whether the value is on, by object id. Contains the objects that the user has tapped since the app
-   * started.
+   * Whether the value is on, by object id, such as the ids of liked posts. Contains the objects that the user
+   * has tapped since the app started.
    */
   readonly values: Readonly<Record<string, boolean>>
 }
@@ -115,8 +115,9 @@ export class OptimisticToggles extends StateHolder<OptimisticTogglesState> {
   }
 
   /**
-   * Call this before a request, and the returned function for each value in the response. It applies changes
-   * from other devices, except to objects that the user has tapped since the request was sent.
+   * Call this before a request, and the returned function for each value in the response, because another
+   * device may have changed it. Updates only objects whose taps were all processed before the request.
+   * Objects that were never tapped show the server's value anyway.
    */
   trackRequest(): (id: string, isOn: boolean) => void {
     const tapCount = this.#tapCount

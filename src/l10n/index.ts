@@ -54,7 +54,6 @@ export function useLanguage(): LanguageCode {
   return useSyncExternalStore(onLanguageChange, currentLanguage)
 }
 
-/** Calls `listener` whenever the language changes. Returns the unsubscribe function. */
 export function onLanguageChange(listener: () => void): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)

@@ -1,4 +1,4 @@
-// Measures how well the recogniser works on photos with known pieces: `npm run bench:recognition`. To measure
+// Measures how well the recogniser works on photos with known bricks: `npm run bench:recognition`. To measure
 // other photos, add `-- PHOTO…`.
 import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -8,9 +8,9 @@ import sharp from 'sharp'
 import { Pictures } from '../../media/pictures'
 import { readCatalogue } from '../catalogue'
 import { intersectionOverUnion } from './detect'
-import { createRecogniser, type Box, type FoundPiece } from './index'
+import { createRecogniser, type Box, type FoundBrick } from './index'
 
-interface Piece {
+interface Brick {
   readonly part: string
   readonly colour: string
   readonly box: Box
@@ -25,10 +25,10 @@ const metrics = {
   five: { title: 'part (top 5)', target: 85 },
 } as const
 type Metric = keyof typeof metrics
-type Counts = Record<Metric | 'pieces' | 'false' | 'detected', number>
+type Counts = Record<Metric | 'bricks' | 'false' | 'detected', number>
 
 const zeroCounts = (): Counts => ({
-  pieces: 0,
+  bricks: 0,
   found: 0,
   family: 0,
   colour: 0,
@@ -40,70 +40,70 @@ const zeroCounts = (): Counts => ({
 const photosIn = (name: string) => {
   const path = fileURLToPath(new URL(name, import.meta.url))
   return readdirSync(path)
-    .filter((file) => /^\d+\.(?:jpg|webp)$/.test(file)) // skips demo.jpg, whose pieces are easy to recognise
+    .filter((file) => /^\d+\.(?:jpg|webp)$/.test(file)) // skips demo.jpg, whose bricks are easy to recognise
     .sort()
     .map((file) => path + file)
 }
 const families = new Map(readCatalogue().colours.map(({ name, family }) => [name, family]))
 /** Count of each mistake, such as "3001 instead of 3003". */
 const mistakes = new Map<string, number>()
-/** Confidence and correctness of the first suggestion for each piece. */
+/** Confidence and correctness of the first suggestion for each brick. */
 const firstSuggestions: { readonly score: number; readonly isCorrect: boolean }[] = []
 const percent = (count: number, total: number) => `${((100 * count) / Math.max(1, total)).toFixed(1)} %`
 
-/** Reads the true pieces from the JSON file next to the photo. */
-function readTruth(photo: string): { pieces: Piece[]; hidden: Piece[] } {
+/** Reads the true bricks from the JSON file next to the photo. */
+function readTruth(photo: string): { bricks: Brick[]; hidden: Brick[] } {
   const truth = JSON.parse(readFileSync(photo.replace(/\.\w+$/, '.json'), 'utf8')) as {
-    pieces: Piece[]
-    mostlyHidden?: Piece[]
+    pieces: Brick[]
+    mostlyHidden?: Brick[]
   }
   const all = [...truth.pieces, ...(truth.mostlyHidden ?? [])]
-  const isHalfVisible = (piece: Piece) => piece.visible >= 0.5
-  return { pieces: all.filter(isHalfVisible), hidden: all.filter((piece) => !isHalfVisible(piece)) }
+  const isHalfVisible = (brick: Brick) => brick.visible >= 0.5
+  return { bricks: all.filter(isHalfVisible), hidden: all.filter((brick) => !isHalfVisible(brick)) }
 }
 
 /**
- * Matches each true piece with the detection that overlaps it most, and counts how many of these detections
- * have the right part and colour. Detecting a mostly hidden piece counts neither as found nor as false.
+ * Matches each true brick with the detection that overlaps it most, and counts how many of these detections
+ * have the right part and colour. Detecting a mostly hidden brick counts neither as found nor as false.
  */
-function compare(photo: string, detected: readonly FoundPiece[]): Counts {
-  const { pieces, hidden } = readTruth(photo)
-  const pairs = [...pieces, ...hidden]
-    .flatMap((piece) =>
+function compare(photo: string, detected: readonly FoundBrick[]): Counts {
+  const { bricks, hidden } = readTruth(photo)
+  const pairs = [...bricks, ...hidden]
+    .flatMap((brick) =>
       detected.map((detection) => ({
-        piece,
+        brick,
         detection,
-        overlap: intersectionOverUnion(piece.box, detection.box),
+        overlap: intersectionOverUnion(brick.box, detection.box),
       })),
     )
     .filter(({ overlap }) => overlap >= 0.5)
     .sort((a, b) => b.overlap - a.overlap)
-  const matches = new Map<Piece, FoundPiece>()
-  const matched = new Set<FoundPiece>()
-  for (const { piece, detection } of pairs) {
-    if (matches.has(piece) || matched.has(detection)) continue
-    matches.set(piece, detection)
+  const matches = new Map<Brick, FoundBrick>()
+  const matched = new Set<FoundBrick>()
+  for (const { brick, detection } of pairs) {
+    if (matches.has(brick) || matched.has(detection)) continue
+    matches.set(brick, detection)
     matched.add(detection)
   }
   const counts = zeroCounts()
-  counts.pieces = pieces.length
+  counts.bricks = bricks.length
   counts.detected = detected.length
   counts.false = detected.length - matched.size
   for (const detection of detected)
     if (!matched.has(detection)) firstSuggestions.push({ score: detection.score, isCorrect: false })
-  for (const piece of pieces) {
-    const detection = matches.get(piece)
+  for (const brick of bricks) {
+    const detection = matches.get(brick)
     if (!detection) continue
     counts.found++
-    if (detection.family === families.get(piece.colour)) counts.family++
-    if (detection.colour === piece.colour) counts.colour++
-    firstSuggestions.push({ score: detection.score, isCorrect: detection.part === piece.part })
-    if (detection.part === piece.part) counts.first++
+    if (detection.family === families.get(brick.colour)) counts.family++
+    if (detection.colour === brick.colour) counts.colour++
+    firstSuggestions.push({ score: detection.score, isCorrect: detection.part === brick.part })
+    if (detection.part === brick.part) counts.first++
     else {
-      const mistake = `${detection.part} instead of ${piece.part}`
+      const mistake = `${detection.part} instead of ${brick.part}`
       mistakes.set(mistake, (mistakes.get(mistake) ?? 0) + 1)
     }
-    if (detection.suggestions.some(({ part }) => part === piece.part)) counts.five++
+    if (detection.suggestions.some(({ part }) => part === brick.part)) counts.five++
   }
   return counts
 }
@@ -112,8 +112,8 @@ const printRow = (name: string, cells: readonly string[]) =>
   console.log(name.padEnd(24) + cells.map((cell) => cell.padStart(14)).join(''))
 const printCounts = (name: string, counts: Counts) =>
   printRow(name, [
-    String(counts.pieces),
-    ...(Object.keys(metrics) as Metric[]).map((metric) => percent(counts[metric], counts.pieces)),
+    String(counts.bricks),
+    ...(Object.keys(metrics) as Metric[]).map((metric) => percent(counts[metric], counts.bricks)),
     percent(counts.false, counts.detected),
   ])
 
@@ -132,7 +132,7 @@ function printAccuracyByConfidence(): void {
     groups.map(({ title }) => title),
   )
   printRow(
-    'pieces',
+    'bricks',
     groups.map(({ suggestions }) => String(suggestions.length)),
   )
   printRow(
@@ -150,10 +150,10 @@ function printAccuracyByConfidence(): void {
  */
 const retakes = { 'from higher up': [1.11, 0], 'slightly rotated': [1, 5] } as const
 
-/** Counts the pieces that get the same first suggestion in a simulated second photo. */
+/** Counts the bricks that get the same first suggestion in a simulated second photo. */
 async function countSameParts(
   photo: Buffer,
-  detected: readonly FoundPiece[],
+  detected: readonly FoundBrick[],
   [distanceFactor, degrees]: readonly [number, number],
 ) {
   const { width, height } = await sharp(photo).metadata()
@@ -174,8 +174,8 @@ async function countSameParts(
     { width, height }: { width: number; height: number },
   ) => [((left + right - 1) / 2) * width, ((top + bottom - 1) / 2) * height] as const
   const foundAgain = await recognise(retake.data)
-  return detected.filter((piece) => {
-    const [x, y] = offsetFromCentre(piece.box, { width, height })
+  return detected.filter((brick) => {
+    const [x, y] = offsetFromCentre(brick.box, { width, height })
     const nearest = foundAgain
       .map((other) => {
         const [u, v] = offsetFromCentre(other.box, retake.info)
@@ -183,16 +183,16 @@ async function countSameParts(
       })
       .sort((a, b) => a.distance - b.distance)[0]
     const size = Math.min(
-      (piece.box.right - piece.box.left) * width,
-      (piece.box.bottom - piece.box.top) * height,
+      (brick.box.right - brick.box.left) * width,
+      (brick.box.bottom - brick.box.top) * height,
     )
-    return nearest && nearest.distance < size / 3 && nearest.other.part === piece.part
+    return nearest && nearest.distance < size / 3 && nearest.other.part === brick.part
   }).length
 }
 
 async function measure(heading: string, photos: readonly string[]): Promise<void> {
   const totals = zeroCounts()
-  printRow(heading, ['pieces', ...Object.values(metrics).map((metric) => metric.title), 'false finds'])
+  printRow(heading, ['bricks', ...Object.values(metrics).map((metric) => metric.title), 'false finds'])
   const samePartCounts = Object.keys(retakes).map(() => 0)
   for (const photo of photos) {
     const content = readFileSync(photo)
@@ -226,7 +226,7 @@ const dataFolder = mkdtempSync(join(tmpdir(), 'recognition-'))
 const pictures = new Pictures(dataFolder)
 
 /** Recognises the copy of the photo that the server would save. */
-async function recognise(photo: Buffer): Promise<FoundPiece[]> {
+async function recognise(photo: Buffer): Promise<FoundBrick[]> {
   const { path } = await pictures.saveScanPhoto(photo)
   return recogniser.recognise(await pictures.readPhoto(path))
 }
@@ -236,8 +236,8 @@ if (ownPhotos.length > 0) await measure('your photos', ownPhotos)
 else {
   await measure('samples', photosIn('../samples/'))
   await measure('other piles', photosIn('../../../tools/recognition/piles/'))
-  const pieces = (photo: string) => readTruth(photo).pieces.length
-  const [fullest] = photosIn('../samples/').sort((a, b) => pieces(b) - pieces(a))
+  const bricks = (photo: string) => readTruth(photo).bricks.length
+  const [fullest] = photosIn('../samples/').sort((a, b) => bricks(b) - bricks(a))
   const large = await sharp(fullest!).resize(3000, 4000).jpeg().toBuffer()
   const times = []
   for (let i = 0; i < 5; i++) {
@@ -246,7 +246,7 @@ else {
     times.push((performance.now() - start) / 1000)
   }
   const seconds = times.sort((a, b) => a - b)[2]!.toFixed(2)
-  console.log(`12 megapixels, ${pieces(fullest!)} pieces: ${seconds} s (target: under 2 s)`)
+  console.log(`12 megapixels, ${bricks(fullest!)} bricks: ${seconds} s (target: under 2 s)`)
 }
 await Promise.all([pictures.decoders.close(), recogniser.close()])
 rmSync(dataFolder, { recursive: true })

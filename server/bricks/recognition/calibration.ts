@@ -2,12 +2,12 @@ import type { Detection } from './detect'
 import type { Network } from './networks'
 import { cropRotated, type ImagePyramid } from './image-pyramid'
 
-const inputSize = 48 // side of each piece's picture, in pixels
-const lengthSteps = 48 // number of lengths that the scaler distinguishes, evenly spaced on a logarithmic scale
-const minStuds = 0.35 // shortest length that the scaler distinguishes
-const maxStuds = 14 // longest length that the scaler distinguishes
+const inputSize = 48 // side of each brick's picture, in pixels
+const lengthSteps = 48 // number of lengths that the `scaler` network distinguishes, evenly spaced on a logarithmic scale
+const minStuds = 0.35 // shortest of these lengths
+const maxStuds = 14 // longest of these lengths
 
-/** Properties of the whole photo, which all its pieces share. */
+/** Properties of the whole photo, which all its bricks share. */
 export interface Calibration {
   /** Brightness of a white surface: logarithms of its red, green and blue light. */
   readonly whitePoint: readonly [number, number, number]
@@ -20,7 +20,7 @@ export interface Calibration {
   readonly slope: readonly [number, number]
 }
 
-/** Returns the offset of a piece from the centre of the photo, as a fraction of the photo's long side. */
+/** Returns the offset of a brick from the centre of the photo, as a fraction of the photo's long side. */
 export function relativePosition(
   { x, y }: { readonly x: number; readonly y: number },
   [{ width, height }]: ImagePyramid,
@@ -37,14 +37,14 @@ export function logScaleAt([across, down]: readonly [number, number], slope: Cal
 export async function calibrate(
   scaler: Network,
   pyramid: ImagePyramid,
-  pieces: readonly Detection[],
+  bricks: readonly Detection[],
 ): Promise<Calibration> {
-  const medianOfChannel = (k: 0 | 1 | 2) => median(pieces.map((piece) => piece.whitePoint[k]))
+  const medianOfChannel = (k: 0 | 1 | 2) => median(bricks.map((brick) => brick.whitePoint[k]))
   const whitePoint = [medianOfChannel(0), medianOfChannel(1), medianOfChannel(2)] as const
   const slope = measureSlope(
-    pieces.map((piece) => [...relativePosition(piece, pyramid), Math.log(piece.pitch)] as const),
+    bricks.map((brick) => [...relativePosition(brick, pyramid), Math.log(brick.pitch)] as const),
   )
-  return { whitePoint, slope, pitch: await measurePitch(scaler, pyramid, pieces, whitePoint, slope) }
+  return { whitePoint, slope, pitch: await measurePitch(scaler, pyramid, bricks, whitePoint, slope) }
 }
 
 type LogPitchSample = readonly [across: number, down: number, logPitch: number]
@@ -85,40 +85,40 @@ function measureSlope(samples: readonly LogPitchSample[]): Calibration['slope'] 
 }
 
 /**
- * Estimates the distance between neighbouring studs. For each piece, the scaler returns how probable each
- * length in studs is. The distance that fits most pieces wins.
+ * Estimates the distance between neighbouring studs. For each brick, the scaler returns how probable each
+ * length in studs is. The distance that fits most bricks wins.
  */
 async function measurePitch(
   scaler: Network,
   pyramid: ImagePyramid,
-  pieces: readonly Detection[],
+  bricks: readonly Detection[],
   whitePoint: Calibration['whitePoint'],
   slope: Calibration['slope'],
 ): Promise<number> {
-  if (pieces.length === 0) return 0
+  if (bricks.length === 0) return 0
   const bytesPerPicture = inputSize * inputSize * 3
-  const pictures = new Uint8Array(pieces.length * bytesPerPicture)
-  pieces.forEach((piece, i) =>
+  const pictures = new Uint8Array(bricks.length * bytesPerPicture)
+  bricks.forEach((brick, i) =>
     cropRotated(
       pyramid,
-      piece,
-      piece.angle,
-      piece.length * 1.25,
+      brick,
+      brick.angle,
+      brick.length * 1.25,
       inputSize,
       pictures.subarray(i * bytesPerPicture, (i + 1) * bytesPerPicture),
     ),
   )
   const { lengths } = await scaler({
-    pictures: [pictures, pieces.length, inputSize, inputSize, 3],
+    pictures: [pictures, bricks.length, inputSize, inputSize, 3],
     light: [Float32Array.from(whitePoint), 3],
   })
-  const logScales = pieces.map((piece) => logScaleAt(relativePosition(piece, pyramid), slope))
-  const guess = median(pieces.map((piece, i) => Math.log(piece.pitch) - logScales[i]!))
+  const logScales = bricks.map((brick) => logScaleAt(relativePosition(brick, pyramid), slope))
+  const guess = median(bricks.map((brick, i) => Math.log(brick.pitch) - logScales[i]!))
   let best = { agreement: -Infinity, pitch: 0 }
   for (let logPitch = guess - 1; logPitch < guess + 1; logPitch += 0.01) {
     let agreement = -(((logPitch - guess) / 0.4) ** 2) / 2
-    pieces.forEach((piece, i) => {
-      const logStuds = Math.log(piece.length / minStuds) - logPitch - logScales[i]!
+    bricks.forEach((brick, i) => {
+      const logStuds = Math.log(brick.length / minStuds) - logPitch - logScales[i]!
       const step = (logStuds / Math.log(maxStuds / minStuds)) * (lengthSteps - 1)
       agreement += Math.log(
         0.01 + interpolate(lengths!.subarray(i * lengthSteps, (i + 1) * lengthSteps), step),

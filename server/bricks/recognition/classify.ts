@@ -6,7 +6,7 @@ import names from './names.json' with { type: 'json' }
 
 export interface Suggestion {
   part: string
-  /** Probability that the piece is this part, from 0 to 1. */
+  /** Probability that the brick is this part, from 0 to 1. */
   score: number
 }
 
@@ -16,37 +16,37 @@ export interface Classification {
   readonly colour: string
 }
 
-const inputSize = 160 // side of each piece's picture, in pixels
+const inputSize = 160 // side of each brick's picture, in pixels
 
 /**
- * Suggests the part and colour of a piece. The `namer` network gets the picture in two orientations, or in
- * four if the piece is almost square, and combines the results.
+ * Suggests the part and colour of a brick. The `namer` network gets the picture in two orientations, or in
+ * four if the brick is almost square, and combines the results.
  */
-export async function classifyPiece(
+export async function classifyBrick(
   namer: Network,
   pyramid: ImagePyramid,
-  piece: Detection,
+  brick: Detection,
   { whitePoint, pitch, slope }: Calibration,
 ): Promise<Classification> {
-  const position = relativePosition(piece, pyramid)
+  const position = relativePosition(brick, pyramid)
   const localPitch = pitch * Math.exp(logScaleAt(position, slope))
-  const side = piece.length * 1.05 + 1.5 * localPitch // with the shadow, which reveals the piece's height
-  const quarterTurns = piece.breadth / piece.length > 0.88 ? [0, 1, 2, 3] : [0, 2]
+  const side = brick.length * 1.05 + 1.5 * localPitch // with the shadow, which reveals the brick's height
+  const quarterTurns = brick.breadth / brick.length > 0.88 ? [0, 1, 2, 3] : [0, 2]
   const bytesPerPicture = inputSize * inputSize * 3
   const pictures = new Uint8Array(quarterTurns.length * bytesPerPicture)
   const features = quarterTurns.flatMap((quarterTurn, i) => {
-    const angle = piece.angle + (quarterTurn * Math.PI) / 2
+    const angle = brick.angle + (quarterTurn * Math.PI) / 2
     cropRotated(
       pyramid,
-      piece,
+      brick,
       angle,
       side,
       inputSize,
       pictures.subarray(i * bytesPerPicture, (i + 1) * bytesPerPicture),
     )
     return [
-      piece.length / localPitch,
-      piece.breadth / localPitch,
+      brick.length / localPitch,
+      brick.breadth / localPitch,
       ...toCropAxes(position, angle),
       ...toCropAxes(slope, angle),
     ]

@@ -2,9 +2,9 @@ import type { Network } from './networks'
 import type { Pixels } from './photo'
 import type { ImagePyramid } from './image-pyramid'
 
-/** A piece detected by the finder. Lengths are in pixels of the photo. */
+/** A brick detected by the finder. Lengths are in pixels of the photo. */
 export interface Detection extends BoundingBox {
-  /** Probability that this really is a piece, from 0 to 1. */
+  /** Probability that this really is a brick, from 0 to 1. */
   readonly confidence: number
   readonly x: number
   readonly y: number
@@ -14,16 +14,16 @@ export interface Detection extends BoundingBox {
   readonly angle: number
   /** Distance between neighbouring studs. */
   readonly pitch: number
-  /** Brightness of a white surface near the piece: logarithms of its red, green and blue light. */
+  /** Brightness of a white surface near the brick: logarithms of its red, green and blue light. */
   readonly whitePoint: readonly [number, number, number]
 }
 
 const channelCount = 15 // numbers that the finder returns for each cell
-export const minConfidence = 0.35 // a lower value finds more pieces, but also more false ones
-const maxOverlap = 0.6 // if two detections overlap more, they count as the same piece
-const maxTypicalLength = 240 // pixels; if most pieces are longer, the finder works better on a smaller photo
+export const minConfidence = 0.35 // a lower value finds more bricks, but also more false ones
+const maxOverlap = 0.6 // if two detections overlap more, they count as the same brick
+const maxTypicalLength = 240 // pixels; if most bricks are longer, the finder works better on a smaller photo
 
-export async function detectPieces(
+export async function detectBricks(
   finder: Network,
   pyramid: ImagePyramid,
   threshold: number,
@@ -57,8 +57,8 @@ async function runDetector(
   }
   detections.sort((a, b) => b.confidence - a.confidence)
   const distinct: Detection[] = []
-  for (const piece of detections)
-    if (!distinct.some((other) => intersectionOverUnion(piece, other) > maxOverlap)) distinct.push(piece)
+  for (const brick of detections)
+    if (!distinct.some((other) => intersectionOverUnion(brick, other) > maxOverlap)) distinct.push(brick)
   return distinct
 }
 
@@ -101,13 +101,13 @@ function combineDirections(lengthDirection: [number, number], edgeDirection: [nu
   return exact + Math.round((rough - exact) / (Math.PI / 2)) * (Math.PI / 2)
 }
 
-/** Returns the piece in a box that the user has drawn: the detection that fits it best, or else a new one. */
+/** Returns the brick in a box that the user has drawn: the detection that fits it best, or else a new one. */
 export function detectionInBox(box: BoundingBox, detections: readonly Detection[]): Detection {
   const candidates = detections
-    .map((piece) => ({ piece, overlap: intersectionOverUnion(piece, box) }))
+    .map((brick) => ({ brick, overlap: intersectionOverUnion(brick, box) }))
     .sort((a, b) => b.overlap - a.overlap)
   const [best] = candidates
-  if (best && best.overlap > 0.4) return { ...best.piece, ...box }
+  if (best && best.overlap > 0.4) return { ...best.brick, ...box }
   const [width, height] = [box.right - box.left, box.bottom - box.top]
   return {
     ...box,

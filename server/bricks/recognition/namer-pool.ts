@@ -2,16 +2,16 @@ import { Worker } from 'node:worker_threads'
 import type { Classification } from './classify'
 import type { ClassificationTask } from './worker'
 
-const batchSize = 8 // pieces
+const batchSize = 8 // bricks
 
 /**
- * Classifies pieces in several threads, because this takes most of the time. Idle threads alternate between a
- * batch of the photo with the fewest pieces and the batch that has waited longest. Small photos are therefore
+ * Classifies bricks in several threads, because this takes most of the time. Idle threads alternate between a
+ * batch of the photo with the fewest bricks and the batch that has waited longest. Small photos are therefore
  * quick, but can't block a large one forever.
  */
 export class NamerPool {
   readonly #idleWorkers: Worker[]
-  readonly #queue: { readonly photoPieceCount: number; readonly start: (worker: Worker) => void }[] = []
+  readonly #queue: { readonly photoBrickCount: number; readonly start: (worker: Worker) => void }[] = []
   #finishedBatches = 0
 
   constructor(workerCount: number) {
@@ -21,26 +21,26 @@ export class NamerPool {
     this.#idleWorkers = Array.from({ length: workerCount }, () => new Worker(file, { execArgv: [] }))
   }
 
-  async classify({ pieces, ...photo }: ClassificationTask): Promise<Classification[]> {
+  async classify({ bricks, ...photo }: ClassificationTask): Promise<Classification[]> {
     const batches: Promise<Classification[]>[] = []
-    for (let start = 0; start < pieces.length; start += batchSize)
+    for (let start = 0; start < bricks.length; start += batchSize)
       batches.push(
-        this.#classifyBatch({ ...photo, pieces: pieces.slice(start, start + batchSize) }, pieces.length),
+        this.#classifyBatch({ ...photo, bricks: bricks.slice(start, start + batchSize) }, bricks.length),
       )
     return (await Promise.all(batches)).flat()
   }
 
-  /** `photoPieceCount`: number of pieces in the whole photo. */
-  async #classifyBatch(task: ClassificationTask, photoPieceCount: number): Promise<Classification[]> {
+  /** `photoBrickCount`: number of bricks in the whole photo. */
+  async #classifyBatch(task: ClassificationTask, photoBrickCount: number): Promise<Classification[]> {
     const worker =
       this.#idleWorkers.pop() ??
-      (await new Promise<Worker>((start) => this.#queue.push({ photoPieceCount, start })))
+      (await new Promise<Worker>((start) => this.#queue.push({ photoBrickCount, start })))
     const result = await new Promise<Classification[] | Error>((resolve) => {
       worker.once('message', resolve)
       // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
       worker.postMessage(task)
     })
-    const sizes = this.#queue.map((batch) => batch.photoPieceCount)
+    const sizes = this.#queue.map((batch) => batch.photoBrickCount)
     const [next] = this.#queue.splice(this.#finishedBatches++ % 2 ? 0 : sizes.indexOf(Math.min(...sizes)), 1)
     if (next) next.start(worker)
     else this.#idleWorkers.push(worker)

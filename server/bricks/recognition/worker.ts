@@ -1,21 +1,21 @@
 import { parentPort } from 'node:worker_threads'
 import type { Detection } from './detect'
-import { classifyPiece, type Classification } from './classify'
+import { classifyBrick, type Classification } from './classify'
 import { loadNetwork } from './networks'
 import type { Calibration } from './calibration'
 import type { ImagePyramid } from './image-pyramid'
 
-/** Pieces of a photo that are to be classified. */
+/** Bricks of a photo that are to be classified. */
 export interface ClassificationTask {
   readonly pyramid: ImagePyramid
   readonly calibration: Calibration
-  readonly pieces: readonly Detection[]
+  readonly bricks: readonly Detection[]
 }
 
 const namer = await loadNetwork('namer')
 
 parentPort!.on('message', (task: ClassificationTask) => {
-  void classifyPieces(task)
+  void classifyBricks(task)
     .catch((error: Error) => error)
     .then((result) => {
       // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
@@ -24,12 +24,12 @@ parentPort!.on('message', (task: ClassificationTask) => {
     })
 })
 
-async function classifyPieces({
+async function classifyBricks({
   pyramid,
   calibration,
-  pieces,
+  bricks,
 }: ClassificationTask): Promise<Classification[]> {
   const classifications: Classification[] = []
-  for (const piece of pieces) classifications.push(await classifyPiece(namer, pyramid, piece, calibration))
+  for (const brick of bricks) classifications.push(await classifyBrick(namer, pyramid, brick, calibration))
   return classifications
 }

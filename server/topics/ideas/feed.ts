@@ -112,9 +112,9 @@ function finishableFirst(matches: readonly IdeaMatch[]): IdeaMatch[] {
 }
 
 /**
- * Returns how many of the idea's parts the user has, halved for each tenth of the parts that is missing.
- * Ideas with few different parts only get half of this, so that they come first only if there is little else
- * to build.
+ * Returns how many of the needed bricks the user has, halved for each tenth of them that is missing. Ideas
+ * with few different parts only get half of this, so that they come first only if there is little else to
+ * build.
  */
 function rankingScore(match: IdeaMatch): number {
   const count = partsOf(match.idea).length < minPartKinds ? match.count / 2 : match.count

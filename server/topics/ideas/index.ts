@@ -11,7 +11,7 @@ import { isFavourite, toggleFavourite } from './favourites'
 import { readFeed, readGroups } from './feed'
 import { findIdea, findIdeaOrPuzzle } from './find'
 import { currentPage, readPages, saveCurrentPage } from './instructions'
-import { matchIdea, matchingPieces, partsOf } from './match'
+import { matchIdea, matchingBricks, partsOf } from './match'
 import { searchIdeas } from './search'
 import { findTheme, countOwnedCopies, ownedSets, saveOwnedCopies, setsOfTheme } from './sets'
 
@@ -136,7 +136,7 @@ export const ideas: Topic = {
     },
     UserBuildableParts: {
       user_part_count: ({ count }) => count,
-      parts: (found, _args, context) => matchingPieces(context, found),
+      parts: (found, _args, context) => matchingBricks(context, found),
     },
     Instruction: {
       current_page: (idea, _args, context) => currentPage(context, idea),

@@ -12,8 +12,8 @@ test('an idea shows all matching pieces of the pile, but only as many from pocke
   const { part, colour } = idea.parts[0]!
   const needed = idea.parts.filter((other) => other.part === part)
   const quantity = needed.reduce((sum, other) => sum + other.quantity, 0)
-  const pieces = Array.from({ length: quantity + 20 }, () => part)
-  const server = await startTestServer({ recogniser: fakeRecogniser([...pieces, 'another']) })
+  const bricks = Array.from({ length: quantity + 20 }, () => part)
+  const server = await startTestServer({ recogniser: fakeRecogniser([...bricks, 'another']) })
   const user = await server.signIn()
   const family = world().colours.get(colour)!.family
 
@@ -21,11 +21,11 @@ test('an idea shows all matching pieces of the pile, but only as many from pocke
     await user.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
     const scanId = (await user.request(UseScanDraft, { scan_type })).use_scan_draft!.scan_id!
     const { scan_bboxes } = await user.request(PomBBoxByScan, { scanId, width })
-    // Only the last pieces have the colour that the idea needs.
-    const pieceIds = scan_bboxes!.slice(0, pieces.length).map((piece) => piece!.part_id!)
-    const parts = pieceIds.map((part_id, at) => ({
+    // Only the last bricks have the colour that the idea needs.
+    const brickIds = scan_bboxes!.slice(0, bricks.length).map((brick) => brick!.part_id!)
+    const parts = brickIds.map((part_id, at) => ({
       part_id,
-      color_name: at < pieces.length - needed[0]!.quantity ? 'None of these' : family,
+      color_name: at < bricks.length - needed[0]!.quantity ? 'None of these' : family,
     }))
     await user.request(PomUpdateParts, { scanId, width, parts })
 
@@ -35,8 +35,8 @@ test('an idea shows all matching pieces of the pile, but only as many from pocke
       width,
     })
     const shown = response.user_buildable_parts!.parts!
-    expect(shown.length).toBe(scan_type === 'CURRENT' ? pieceIds.length : quantity + Math.min(quantity, 2))
-    const inNeededColour = shown.filter((piece) => piece!.color_name === family)
+    expect(shown.length).toBe(scan_type === 'CURRENT' ? brickIds.length : quantity + Math.min(quantity, 2))
+    const inNeededColour = shown.filter((brick) => brick!.color_name === family)
     expect(inNeededColour.length, scan_type).toBe(needed[0]!.quantity)
   }
   await server.close()

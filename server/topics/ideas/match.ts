@@ -3,20 +3,20 @@ import type { Context } from '../../context'
 import type { SnBDataSource } from '../../schema.generated'
 import { sumByPartNumber, type PartAmount } from '../parts/part'
 import { scansOfSource, type Stock } from '../parts/stock'
-import { readPieces, type Piece } from '../scans/pieces'
+import { readBricks, type Brick } from '../scans/bricks'
 import { scanIdBatches } from '../scans/scan'
 import { ownedSets } from './sets'
 
-/** Result of comparing an idea with the user's parts. */
+/** Result of comparing an idea with the user's bricks. */
 export interface IdeaMatch {
   readonly idea: Idea
   readonly source: SnBDataSource | null | undefined
-  /** Number of needed pieces that the user has; at most the idea's `partCount`. */
+  /** Number of needed bricks that the user has; at most the idea's `partCount`. */
   readonly count: number
 }
 
-/** Maximum number of spare pieces that are shown per part, so that users can choose between pieces. */
-const maxSparePieces = 2
+/** Maximum number of spare bricks that are shown per part, so that users can choose between them. */
+const maxSpareBricks = 2
 
 const partsCache = new WeakMap<Idea, PartAmount[]>()
 
@@ -38,23 +38,23 @@ export function matchIdea(idea: Idea, stock: Stock, source: SnBDataSource | null
   return { idea, source, count }
 }
 
-interface OwnedPiece {
+interface OwnedBrick {
   readonly rowid: number
   readonly part_num: string
   readonly color_name: string
   readonly is_available: number
 }
 
-/** Returns the user's pieces that the idea needs, including removed ones, which the app shows as well. */
-export async function matchingPieces(context: Context, { idea, source }: IdeaMatch): Promise<Piece[]> {
+/** Returns the user's bricks that the idea needs, including removed ones, which the app shows as well. */
+export async function matchingBricks(context: Context, { idea, source }: IdeaMatch): Promise<Brick[]> {
   if (!source) return []
-  if (source === 'COLLECTION') return piecesOfSets(context, idea)
+  if (source === 'COLLECTION') return bricksOfSets(context, idea)
   const { db } = context
   const needed = JSON.stringify(partsOf(idea).map(({ part }) => part.number))
   const scans = scansOfSource(context, source)
-  const owned: OwnedPiece[] = []
+  const owned: OwnedBrick[] = []
   for await (const ids of scanIdBatches(context, scans)) {
-    const pieces = db.all<OwnedPiece>(
+    const bricks = db.all<OwnedBrick>(
       `select scan_parts.rowid rowid, part_num, color_name, is_available
        from scans join scan_parts on scan_id = scans.id
        where scan_id in (select value from json_each(?)) and part_num in (select value from json_each(?))
@@ -62,14 +62,14 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
       ids,
       needed,
     )
-    for (const piece of pieces) owned.push(piece)
+    for (const brick of bricks) owned.push(brick)
   }
-  // Pockets may contain hundreds of matching pieces, so the app only shows some of them. For a single photo
+  // Pockets may contain hundreds of matching bricks, so the app only shows some of them. For a single photo
   // it shows all, because users look for the next brick in that photo.
-  const shown = source === 'POM' ? limitPieces(owned, idea) : owned
-  // If a scan was deleted between two batches, the row ids of its pieces may now belong to another user's
-  // pieces. The query therefore also checks the scans.
-  return readPieces(
+  const shown = source === 'POM' ? limitBricks(owned, idea) : owned
+  // If a scan was deleted between two batches, the row ids of its bricks may now belong to another user's
+  // bricks. The query therefore also checks the scans.
+  return readBricks(
     db,
     'scan_parts.rowid in (select value from json_each(?)) and +scan_id in (select value from json_each(?))',
     JSON.stringify(shown.map(({ rowid }) => rowid)),
@@ -78,10 +78,10 @@ export async function matchingPieces(context: Context, { idea, source }: IdeaMat
 }
 
 /**
- * Limits the pieces of each part to the needed number and a few spare ones. Pieces in the idea's colours come
+ * Limits the bricks of each part to the needed number and a few spare ones. Bricks in the idea's colours come
  * first.
  */
-function limitPieces(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
+function limitBricks(owned: readonly OwnedBrick[], idea: Idea): OwnedBrick[] {
   const quantityByPart = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
   const quantityByColour = new Map<string, number>()
   for (const { part, colour, quantity } of idea.parts) {
@@ -96,42 +96,42 @@ function limitPieces(owned: readonly OwnedPiece[], idea: Idea): OwnedPiece[] {
   return takeFirstOfKind(
     [...new Set([...inNeededColours, ...owned])],
     ({ part_num }) => part_num,
-    (part) => quantityByPart.get(part)! + Math.min(quantityByPart.get(part)!, maxSparePieces),
+    (part) => quantityByPart.get(part)! + Math.min(quantityByPart.get(part)!, maxSpareBricks),
   )
 }
 
-/** Returns up to `maxOf(kind)` available pieces and up to `maxOf(kind)` removed pieces of each kind. */
+/** Returns up to `maxOf(kind)` available bricks and up to `maxOf(kind)` removed bricks of each kind. */
 function takeFirstOfKind(
-  pieces: readonly OwnedPiece[],
-  kindOf: (piece: OwnedPiece) => string,
+  bricks: readonly OwnedBrick[],
+  kindOf: (brick: OwnedBrick) => string,
   maxOf: (kind: string) => number,
-): OwnedPiece[] {
+): OwnedBrick[] {
   const counts = new Map<string, number>()
-  return pieces.filter((piece) => {
-    const kind = kindOf(piece)
-    const key = `${kind} ${piece.is_available}`
+  return bricks.filter((brick) => {
+    const kind = kindOf(brick)
+    const key = `${kind} ${brick.is_available}`
     const count = (counts.get(key) ?? 0) + 1
     counts.set(key, count)
     return count <= maxOf(kind)
   })
 }
 
-/** Returns the needed pieces from the user's sets. Sets aren't photographed, so the pieces have no box. */
-function piecesOfSets(context: Context, idea: Idea): Piece[] {
+/** Returns the needed bricks from the user's sets. Sets aren't photographed, so the bricks have no box. */
+function bricksOfSets(context: Context, idea: Idea): Brick[] {
   const needed = new Map(partsOf(idea).map(({ part, quantity = 0 }) => [part.number, quantity]))
-  const pieces: Piece[] = []
+  const bricks: Brick[] = []
   for (const { idea: set, count } of ownedSets(context))
     for (const { part, colour, quantity } of set.parts) {
       const missing = needed.get(part) ?? 0
       const taken = Math.min(missing, quantity * count)
       needed.set(part, missing - taken)
-      for (let piece = 0; piece < taken; piece++)
-        pieces.push(pieceOfSet(`${set.set?.number}/${pieces.length}`, part, colour))
+      for (let brick = 0; brick < taken; brick++)
+        bricks.push(brickOfSet(`${set.set?.number}/${bricks.length}`, part, colour))
     }
-  return pieces
+  return bricks
 }
 
-function pieceOfSet(id: string, part: string, colourName: string): Piece {
+function brickOfSet(id: string, part: string, colourName: string): Brick {
   const colour = world().colours.get(colourName)
   return {
     part_id: id,

@@ -40,7 +40,7 @@ const findPostPreview: FindPreview = (services, id, request) => {
   }
 }
 
-/** The preview shows nothing of the scans, because only the receiver may see them. */
+/** The preview shows nothing of the pockets, because only the receiver may see them. */
 const findExportPreview: FindPreview = (_services, _id, request) => {
   const { title, lead } = siteTexts[languageOf(request)].offer
   return { title, text: lead, picture: 'ideas/moving-day.webp' }

@@ -6,7 +6,7 @@ import { html } from './html'
 import { pageResponse } from './layout'
 import { siteTexts } from './texts'
 
-/** Shows the scans that a user offers. Visitors of this page can't accept them. */
+/** Shows the pockets that a user offers to another one. Visitors of this page can't accept them. */
 export const offerRoute: Route = {
   path: '/offer/:id',
   handle: async (request, services, { id }) => {

@@ -8,7 +8,7 @@ const dataSources: Readonly<Record<string, SnBDataSource>> = {
 }
 
 /**
- * Creates a trigger that gives the user's parts a new version. Changes to single pieces fire it as well,
+ * Creates a trigger that gives the user's bricks a new version. Changes to single bricks fire it as well,
  * because `recountParts` then updates their scan.
  */
 function createChangeTrigger(event: 'insert' | 'update' | 'delete', table: 'scans' | 'owned_sets'): string {
@@ -44,7 +44,7 @@ export const partsChangesMigration = {
 }
 
 /**
- * Returns the version of the user's parts in each source, so that clients can detect stale responses. A
+ * Returns the version of the user's bricks in each source, so that clients can detect stale responses. A
  * version is a number that only increases and is unique across all users.
  */
 export function readPartsVersions({ db, userId }: Context): Partial<Record<SnBDataSource, number>> {

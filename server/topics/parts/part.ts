@@ -11,9 +11,9 @@ export interface ColouredPart {
 /** A part with its quantities, for the GraphQL type `POMPart`. The colour is only set where it matters. */
 export interface PartAmount extends ColouredPart {
   readonly part: Part
-  /** How many pieces an idea or instruction page needs. In lists of the user's parts: how many they have. */
+  /** How many bricks an idea or instruction page needs. In lists of the user's bricks: how many they have. */
   readonly quantity?: number
-  /** How many pieces the user has. */
+  /** How many bricks the user has. */
   readonly userQuantity?: number
   /** Further colours in which the part is needed. `colourFamily` is the most frequent one. */
   readonly otherColours?: readonly ColouredPart[]

@@ -102,7 +102,7 @@ test("each response says when the user's parts were last changed, on any phone",
   const otherPhone = new TestClient(phone.url, phone.token)
   let lastVersions: Partial<Record<string, number>> = {}
   /**
-   * Returns the sources whose parts have changed since the last call. Also checks that their versions have
+   * Returns the sources whose bricks have changed since the last call. Also checks that their versions have
    * increased, because versions tell the phone which of two responses is newer.
    */
   const findChangedSources = async () => {
@@ -150,7 +150,7 @@ test("each response says when the user's parts were last changed, on any phone",
   await otherPhone.request(TogglePomFavorite, { id: set.id })
   expect(await findChangedSources()).toEqual([])
 
-  // Merging another user into this one adds that user's parts.
+  // Merging another user into this one adds that user's bricks.
   const account = await server.signIn()
   await account.request(SaveScanDraft, { image: await createPhoto(), width, is_demo: false })
   await account.request(UseScanDraft, { scan_type: 'CURRENT' })

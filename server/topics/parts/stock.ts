@@ -3,7 +3,7 @@ import type { SnBDataSource } from '../../schema.generated'
 import { ownedSets } from '../ideas/sets'
 import { findLatestDraft, scanIdBatches, scansOf, type ScanRow } from '../scans/scan'
 
-/** Number of pieces by part number. */
+/** Number of bricks by part number. */
 export type Stock = ReadonlyMap<string, number>
 
 /** Returns the scans of a source, without pockets that are offered to another user. */
@@ -16,7 +16,7 @@ export function scansOfSource(context: Context, source: SnBDataSource): readonly
 }
 
 /**
- * Counts the pieces in `source` that the user can build with. Returns an empty map if `source` is missing.
+ * Counts the bricks in `source` that the user can build with. Returns an empty map if `source` is missing.
  */
 export async function stockOf(context: Context, source: SnBDataSource | null | undefined): Promise<Stock> {
   if (!source) return new Map()

@@ -1,7 +1,7 @@
 import { world } from '../../bricks/world'
 import type { Context } from '../../context'
 import { ownedSets } from '../ideas/sets'
-import { readAllPieces, type Piece } from '../scans/pieces'
+import { readAllBricks, type Brick } from '../scans/bricks'
 import { scanIdBatches, type ScanRow } from '../scans/scan'
 import { sumByPartNumber, type PartAmount } from './part'
 import { closestColourPicture } from './pictures'
@@ -18,9 +18,9 @@ interface ColourRow {
 
 /**
  * Returns the parts in the user's pockets, with pictures in their most frequent colour. `quantity` includes
- * pieces that the user has removed, which the app can restore; `userQuantity` doesn't.
+ * bricks that the user has removed, which the app can restore; `userQuantity` doesn't.
  */
-export async function partsOfPockets(context: Context): Promise<{ known: PartAmount[]; unknown: Piece[] }> {
+export async function partsOfPockets(context: Context): Promise<{ known: PartAmount[]; unknown: Brick[] }> {
   const { db } = context
   const pockets = scansOfSource(context, 'POM')
   const coloursByPart = new Map<string, Map<string, ColourRow>>()
@@ -52,29 +52,29 @@ export async function partsOfPockets(context: Context): Promise<{ known: PartAmo
     )
     return { part, quantity: sum(colours.map(({ quantity }) => quantity)), userQuantity, picture }
   })
-  return { known, unknown: await readUnknownPieces(context, pockets) }
+  return { known, unknown: await readUnknownBricks(context, pockets) }
 }
 
-/** Returns the pieces whose part number isn't in the catalogue, beginning with the most frequent number. */
-async function readUnknownPieces(context: Context, pockets: readonly ScanRow[]): Promise<Piece[]> {
-  const pieces = await readAllPieces(
+/** Returns the bricks whose part number isn't in the catalogue, beginning with the most frequent number. */
+async function readUnknownBricks(context: Context, pockets: readonly ScanRow[]): Promise<Brick[]> {
+  const bricks = await readAllBricks(
     context,
     pockets,
     'is_available = 1 and +part_num not in (select value from json_each(?))',
     cataloguePartNumbers(),
   )
-  const groups = new Map<string, Piece[]>()
-  for (const piece of pieces) {
-    const group = groups.get(piece.part_num!)
-    if (group) group.push(piece)
-    else groups.set(piece.part_num!, [piece])
+  const groups = new Map<string, Brick[]>()
+  for (const brick of bricks) {
+    const group = groups.get(brick.part_num!)
+    if (group) group.push(brick)
+    else groups.set(brick.part_num!, [brick])
   }
   return [...groups.values()].sort((one, other) => other.length - one.length).flat()
 }
 
 /**
  * Returns the part numbers as JSON for `+part_num in (select value from json_each(?))`. The plus makes SQLite
- * check each piece once, instead of searching the index for each number.
+ * check each brick once, instead of searching the index for each number.
  */
 function cataloguePartNumbers(): string {
   return JSON.stringify([...world().parts.keys()])

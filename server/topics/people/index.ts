@@ -158,7 +158,7 @@ export const people: Topic = {
         username,
         country,
         picture,
-        1 + ((Number(id) * 37) % 20), // parts per day: from 1 to 20, and always the same for a user
+        1 + ((Number(id) * 37) % 20), // bricks per day: from 1 to 20, and always the same for a user
         now.toISOString(),
       )
     for (const { id, follows } of people)

@@ -12,8 +12,8 @@ interface Entry {
 const neighboursPerSide = 2
 
 /**
- * SQL for the entries of the leaderboard: how many parts each user has added to pockets in the month `?2`.
- * Leaves out users who are hidden from `?1`. Built-in users have no pockets, so they get `parts_a_day` parts
+ * SQL for the entries of the leaderboard: how many bricks each user has added to pockets in the month `?2`.
+ * Leaves out users who are hidden from `?1`. Built-in users have no pockets, so they get `parts_a_day` bricks
  * for each day up to day `?3` of the month.
  */
 const entriesSql = `select user_id user, parts from monthly_parts
@@ -42,7 +42,7 @@ export function leaderboard(context: Context, args: PageArguments) {
   )
   const start = Math.max(0, usersAbove - neighboursPerSide)
   const neighbors = read(start, usersAbove + neighboursPerSide + 1 - start)
-  // Without any added parts, the signed-in user is missing in `neighbors`. They come after all others.
+  // Without any added bricks, the signed-in user is missing in `neighbors`. They come after all others.
   if (!neighbors.some(({ user }) => user === userId))
     neighbors.push({ rank: usersAbove + 1, user: userId, current_part_count: 0 })
   const page = readPage(args, {

@@ -42,9 +42,9 @@ let server: TestServer
 let image: string
 let clockOffsetMs = 0
 beforeAll(async () => {
-  const pieces = Array.from({ length: 40 }, () => '3001')
+  const bricks = Array.from({ length: 40 }, () => '3001')
   server = await startTestServer({
-    recogniser: fakeRecogniser(pieces),
+    recogniser: fakeRecogniser(bricks),
     now: () => new Date(Date.now() + clockOffsetMs),
   })
   image = await createPhoto()

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import type { FoundPiece } from '../../bricks/recognition'
+import type { FoundBrick } from '../../bricks/recognition'
 import { updateUserId, type Context } from '../../context'
 import { badInput } from '../../graphql/errors'
 import { type StoredPhoto, readUploadedPhoto } from '../../media/pictures'
 import { validateName, validateNumber } from './validation'
-import { addPiece } from './pieces'
+import { addBrick } from './bricks'
 import { nextPocketNumber, replaceQuickPlayScan } from './quick-play'
 import { findOwnScan, recountParts, scansOf, type ScanRow } from './scan'
 
-/** Recognises the parts in a photo and saves both as the phone's only draft. */
+/** Recognises the bricks in a photo and saves both as the phone's only draft. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
   const { pictures, recogniser, limits, now } = context
   const sentAt = now().toISOString()
@@ -20,9 +20,9 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
   let added: ReturnType<typeof addDraft>
   try {
     assertNewest()
-    const pieces = await recogniser.recognise(await pictures.readPhoto(photo.path), context)
+    const bricks = await recogniser.recognise(await pictures.readPhoto(photo.path), context)
     assertNewest()
-    added = addDraft(updateUserId(context), { photo, pieces, sentAt, isDemo })
+    added = addDraft(updateUserId(context), { photo, bricks, sentAt, isDemo })
   } catch (error) {
     await pictures.removePhoto(photo.path)
     throw error
@@ -47,12 +47,12 @@ function trackNewestPhoto({ db, account }: Context): () => void {
 
 interface NewDraft {
   readonly photo: StoredPhoto
-  readonly pieces: readonly FoundPiece[]
+  readonly bricks: readonly FoundBrick[]
   readonly sentAt: string
   readonly isDemo: boolean
 }
 
-function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewDraft) {
+function addDraft(context: Context, { photo, bricks, sentAt, isDemo }: NewDraft) {
   const { db, userId, account } = context
   const id = randomUUID()
   return db.transaction(() => {
@@ -75,9 +75,9 @@ function addDraft(context: Context, { photo, pieces, sentAt, isDemo }: NewDraft)
       photo.height,
       isDemo,
     )
-    // The user reviews the pieces in this order, so the ones that are probably wrong come first.
-    const leastCertainFirst = pieces.toSorted((a, b) => a.score - b.score)
-    leastCertainFirst.forEach((piece, position) => addPiece(db, id, randomUUID(), position, piece, photo))
+    // The user reviews the bricks in this order, so the ones that are probably wrong come first.
+    const leastCertainFirst = bricks.toSorted((a, b) => a.score - b.score)
+    leastCertainFirst.forEach((brick, position) => addBrick(db, id, randomUUID(), position, brick, photo))
     recountParts(db, id)
     return { draft: findOwnScan(context, id), replaced }
   })

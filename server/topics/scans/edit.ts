@@ -4,16 +4,16 @@ import { badInput } from '../../graphql/errors'
 import type { PoMScanPartInput, PomScanPartBboxInput } from '../../schema.generated'
 import type { SqlValue } from '../../store/database'
 import { validateName, validateNumber } from './validation'
-import { addPiece, clampBox, readPieces, serialiseBox, type PhotoSize, type Piece } from './pieces'
+import { addBrick, clampBox, readBricks, serialiseBox, type PhotoSize, type Brick } from './bricks'
 import { findOwnScan, photoSizeOf, recountParts } from './scan'
 
 const maxLabelLength = 40
 const maxIdLength = 100
 /**
- * Maximum number of pieces in a scan, more than any photo shows. Reading more at once would block other
+ * Maximum number of bricks in a scan, more than any photo shows. Reading more at once would block other
  * requests.
  */
-const maxPiecesPerScan = 5000
+const maxBricksPerScan = 5000
 
 interface ScanChange {
   readonly name?: string | null
@@ -38,12 +38,12 @@ export async function deleteScan(context: Context, id: string): Promise<void> {
   await context.pictures.removePhoto(scan.photo)
 }
 
-/** Changes all given pieces or, if a change is invalid, none. Skips pieces that another phone has deleted. */
-export function updatePieces(
+/** Changes all given bricks or, if a change is invalid, none. Skips bricks that another phone has deleted. */
+export function updateBricks(
   context: Context,
   scanId: string,
   changes: readonly (PoMScanPartInput | null)[],
-): Piece[] {
+): Brick[] {
   const { db } = context
   const scan = findOwnScan(context, scanId)
   const photo = photoSizeOf(scan)
@@ -63,48 +63,48 @@ export function updatePieces(
     })
     recountParts(db, scanId)
     const condition = 'scan_id = ? and scan_parts.id in (select value from json_each(?))'
-    const changed = readPieces(db, condition, scanId, JSON.stringify(ids))
-    const changedById = new Map(changed.map((piece) => [piece.part_id, piece]))
+    const changed = readBricks(db, condition, scanId, JSON.stringify(ids))
+    const changedById = new Map(changed.map((brick) => [brick.part_id, brick]))
     return ids.map((id) => changedById.get(id)!)
   })
 }
 
 /**
- * Recognises the part inside a box and adds it to the scan. Replaces the piece with the id `pieceId` if there
- * is one.
+ * Recognises the brick inside a box and adds it to the scan. Replaces the brick with the id `brickId` if
+ * there is one.
  */
-export async function addPieceInBox(
+export async function addBrickInBox(
   context: Context,
   scanId: string,
   input: PomScanPartBboxInput,
-  pieceId: string = randomUUID(),
-): Promise<Piece | undefined> {
+  brickId: string = randomUUID(),
+): Promise<Brick | undefined> {
   const { db, pictures, recogniser, limits } = context
-  if (pieceId.length > maxIdLength) throw badInput('The id of the part is too long')
+  if (brickId.length > maxIdLength) throw badInput('The id of the part is too long')
   const box = clampBox(input)
   const scan = findOwnScan(context, scanId)
-  if (scan.all_parts >= maxPiecesPerScan) throw badInput('The scan has too many parts')
+  if (scan.all_parts >= maxBricksPerScan) throw badInput('The scan has too many parts')
   limits.limitBoxes(context)
-  const piece = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context)
+  const brick = await recogniser.recogniseBox(await pictures.readPhoto(scan.photo), box, context)
   // Throws if the scan was deleted or moved to another user during the recognition.
   findOwnScan(updateUserId(context), scanId)
   db.transaction(() => {
     const replaced = db.get<{ position: number }>(
       'select position from scan_parts where scan_id = ? and id = ?',
       scanId,
-      pieceId,
+      brickId,
     )
     const position = replaced?.position ?? scan.all_parts
-    addPiece(db, scanId, pieceId, position, piece, photoSizeOf(scan))
+    addBrick(db, scanId, brickId, position, brick, photoSizeOf(scan))
     recountParts(db, scanId)
   })
-  return readPieces(db, 'scan_id = ? and scan_parts.id = ?', scanId, pieceId)[0]
+  return readBricks(db, 'scan_id = ? and scan_parts.id = ?', scanId, brickId)[0]
 }
 
-export function deletePiece(context: Context, scanId: string, pieceId: string): void {
+export function deleteBrick(context: Context, scanId: string, brickId: string): void {
   findOwnScan(context, scanId)
   context.db.transaction(() => {
-    context.db.run('delete from scan_parts where scan_id = ? and id = ?', scanId, pieceId)
+    context.db.run('delete from scan_parts where scan_id = ? and id = ?', scanId, brickId)
     recountParts(context.db, scanId)
   })
 }

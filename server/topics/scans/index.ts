@@ -2,8 +2,8 @@ import { badInput } from '../../graphql/errors'
 import { scansOfSource } from '../parts/stock'
 import type { Topic } from '../topic'
 import { saveDraft, commitDraft } from './draft'
-import { addPieceInBox, deletePiece, deleteScan, updatePieces, updateScan } from './edit'
-import { piecesOf, readAllPieces } from './pieces'
+import { addBrickInBox, deleteBrick, deleteScan, updateBricks, updateScan } from './edit'
+import { bricksOf, readAllBricks } from './bricks'
 import { scanIdBatches, findOwnScan, scansOf, toApiScan } from './scan'
 import { migrations } from './tables'
 
@@ -16,11 +16,11 @@ export const scans: Topic = {
       user_scans_summary: (_root, _args, context) => scansOf(context, 'pocket').map(toApiScan),
       scan_bboxes: (_root, { scan_id }, context) => {
         const id = scan_id || scansOf(context, 'current')[0]?.id
-        return id ? piecesOf(context.db, findOwnScan(context, id).id) : []
+        return id ? bricksOf(context.db, findOwnScan(context, id).id) : []
       },
       class_bboxes: (_root, { part_num }, context) => {
         const scans = [...scansOfSource(context, 'POM'), ...scansOfSource(context, 'CURRENT')]
-        return readAllPieces(context, scans, 'part_num = ?', part_num)
+        return readAllBricks(context, scans, 'part_num = ?', part_num)
       },
       taken_parts: async (_root, { part_ids }, context) => {
         const wanted = new Set(part_ids)
@@ -37,7 +37,7 @@ export const scans: Topic = {
     Mutation: {
       save_scan_draft: async (_root, { image, is_demo }, context) => {
         const scan = await saveDraft(context, image, is_demo)
-        return { scan: toApiScan(scan), parts: piecesOf(context.db, scan.id) }
+        return { scan: toApiScan(scan), parts: bricksOf(context.db, scan.id) }
       },
       use_scan_draft: async (_root, { scan_type, scan_number, scan_name, scan_id }, context) => {
         if (scan_type !== 'CURRENT' && scan_type !== 'POM')
@@ -64,13 +64,13 @@ export const scans: Topic = {
         return { success: true }
       },
       update_pom_part: (_root, { scan_id, parts }, context) => ({
-        parts: updatePieces(context, scan_id, parts),
+        parts: updateBricks(context, scan_id, parts),
       }),
       add_scan_part: async (_root, { scan_id, bbox, bbox_id }, context) => ({
-        part: await addPieceInBox(context, scan_id, bbox, bbox_id ?? undefined),
+        part: await addBrickInBox(context, scan_id, bbox, bbox_id ?? undefined),
       }),
       delete_pom_part: (_root, { part_id, scan_id }, context) => {
-        deletePiece(context, scan_id, part_id)
+        deleteBrick(context, scan_id, part_id)
         return { success: true }
       },
     },

@@ -2,7 +2,7 @@ import type { Context } from '../../context'
 import { notFound } from '../../graphql/errors'
 import { responseTaskOf } from '../../graphql/response-size'
 import type { Database } from '../../store/database'
-import type { PhotoSize } from './pieces'
+import type { PhotoSize } from './bricks'
 
 export interface ScanRow {
   readonly id: string
@@ -56,13 +56,13 @@ export function findLatestDraft({ db, userId, account }: Context): ScanRow | und
   )
 }
 
-/** Number of pieces that are read at once, which takes about ten milliseconds. */
-const maxBatchPieces = 2000
+/** Number of bricks that are read at once, which takes about ten milliseconds. */
+const maxBatchBricks = 2000
 /**
- * Finding the pieces of a scan takes as long as reading this many pieces. A batch therefore counts each scan
- * as that many additional pieces.
+ * Finding the bricks of a scan takes as long as reading this many bricks. A batch therefore counts each scan
+ * as that many additional bricks.
  */
-const piecesPerLookup = 10
+const bricksPerLookup = 10
 
 /**
  * Yields the ids of a few scans at a time, sorted by number, as JSON for `scan_id in (select value from
@@ -76,17 +76,17 @@ export async function* scanIdBatches(context: Context, scans: readonly ScanRow[]
     while (task.isSliceOver) await task.nextSlice()
     if (task.isGivenUp) return
     const ids: string[] = []
-    for (let pieces = 0; end < sorted.length; end++) {
+    for (let bricks = 0; end < sorted.length; end++) {
       const { id, all_parts } = sorted[end]!
-      pieces += all_parts + piecesPerLookup
-      if (ids.length && pieces > maxBatchPieces) break
+      bricks += all_parts + bricksPerLookup
+      if (ids.length && bricks > maxBatchBricks) break
       ids.push(id)
     }
     yield JSON.stringify(ids)
   }
 }
 
-/** Updates the saved piece counts of a scan. Must be called after every change to its pieces. */
+/** Updates the saved brick counts of a scan. Must be called after every change to its bricks. */
 export function recountParts(db: Database, scanId: string): void {
   db.run(
     `update scans set

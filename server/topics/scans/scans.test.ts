@@ -20,12 +20,12 @@ import {
 
 const width = 327
 const idea = [...world().ideas.values()].find(({ secret, partCount }) => !secret && partCount > 10)!
-const pieces = idea.parts.flatMap(({ part, quantity }) => Array.from({ length: quantity }, () => part))
+const bricks = idea.parts.flatMap(({ part, quantity }) => Array.from({ length: quantity }, () => part))
 
 let server: TestServer
 let client: TestClient
 beforeAll(async () => {
-  server = await startTestServer({ recogniser: fakeRecogniser(pieces) })
+  server = await startTestServer({ recogniser: fakeRecogniser(bricks) })
 })
 afterAll(() => server.close())
 beforeEach(async () => {
@@ -50,7 +50,7 @@ test('a draft becomes one scan, even if it is saved several times', async () => 
   responses.push(await client.request(UseScanDraft, { scan_type: 'CURRENT' }))
   const ids = new Set(responses.map((answer) => answer.use_scan_draft!.scan_id))
   expect(ids).toEqual(new Set([save_scan_draft!.scan!.scan_id]))
-  expect(await pockets()).toMatchObject([{ scan_number: 7, total_parts: pieces.length }])
+  expect(await pockets()).toMatchObject([{ scan_number: 7, total_parts: bricks.length }])
   await scan()
   expect((await pockets()).map((pocket) => pocket!.scan_number)).toEqual([8, 7])
 })
@@ -72,7 +72,7 @@ test('saving a draft by its id never saves another draft', async () => {
 })
 
 test('a photo that takes long to recognise does not replace a newer one', async () => {
-  const recogniser = fakeRecogniser(pieces)
+  const recogniser = fakeRecogniser(bricks)
   let finish!: () => void
   const finished = new Promise<void>((resolve) => (finish = resolve))
   const delays = [finished]
@@ -97,7 +97,7 @@ test('a review begins with the pieces whose part numbers are least certain', asy
   const scores = [0.9, 0.2, 0.6]
   const recogniser = fakeRecogniser(['3001', '3002', '3003'])
   const recognise = async (content: Buffer) =>
-    (await recogniser.recognise(content)).map((piece, i) => ({ ...piece, score: scores[i]! }))
+    (await recogniser.recognise(content)).map((brick, i) => ({ ...brick, score: scores[i]! }))
   const unsure = await startTestServer({ recogniser: { ...recogniser, recognise } })
   const user = await unsure.signIn()
   const { save_scan_draft } = await user.request(SaveScanDraft, {
@@ -110,7 +110,7 @@ test('a review begins with the pieces whose part numbers are least certain', asy
 })
 
 test('when a phone sends many photos at once, hardly any but the last are recognised', async () => {
-  const recogniser = fakeRecogniser(pieces)
+  const recogniser = fakeRecogniser(bricks)
   let recognitions = 0
   let finish!: () => void
   const finished = new Promise<void>((resolve) => (finish = resolve))
@@ -160,7 +160,7 @@ test('totals, matches and lists follow every change of the parts', async () => {
     })
     return response.user_buildable_parts!.user_part_count
   }
-  expect(await matching()).toBe(pieces.length)
+  expect(await matching()).toBe(bricks.length)
 
   const parts = [
     { part_id: first, is_available: false },
@@ -168,14 +168,14 @@ test('totals, matches and lists follow every change of the parts', async () => {
   ]
   const changed = await client.request(pile.PomUpdateParts, { scanId, width, parts })
   expect(changed.update_pom_part!.parts).toMatchObject([
-    { part_id: first, is_available: false, part_num: pieces[0] },
+    { part_id: first, is_available: false, part_num: bricks[0] },
     { part_id: second, part: null, suggested_classes: ['3003'] },
   ])
   expect((await client.request(TakenParts, { ids: [first, second, 'nobody'] })).taken_parts).toEqual([first])
   await client.request(pile.PomDeletePart, { scanId, partId: third })
-  expect(await matching()).toBe(pieces.length - 3)
+  expect(await matching()).toBe(bricks.length - 3)
   expect(await pockets()).toMatchObject([
-    { total_parts: pieces.length - 2, total_parts_all: pieces.length - 1 },
+    { total_parts: bricks.length - 2, total_parts_all: bricks.length - 1 },
   ])
 
   const bbox = { left: -0.2, top: 0.5, right: 0.3, bottom: 0.7 }
@@ -184,10 +184,10 @@ test('totals, matches and lists follow every change of the parts', async () => {
   const { user_parts_data } = await client.request(UserPartsData, { width })
   expect(user_parts_data!.multiscan).toMatchObject({
     total_scan_count: 1,
-    total_brick_count: pieces.length - 1,
+    total_brick_count: bricks.length - 1,
   })
 
-  // One invalid change cancels the whole request. A piece that another phone has deleted is only skipped.
+  // One invalid change cancels the whole request. A brick that another phone has deleted is only skipped.
   const change = { part_id: second, part_num: '3001' }
   const partlyInvalid = [change, { part_id: first, color_name: 'x'.repeat(50) }]
   await expect(client.request(pile.PomUpdateParts, { scanId, width, parts: partlyInvalid })).rejects.toThrow(
@@ -255,7 +255,7 @@ test('users have no access to the scans of others', async () => {
     stranger.request(PomDeleteScan, { scanId }),
   ]
   for (const attempt of attempts) await expect(attempt).rejects.toThrow('NOT_FOUND')
-  expect((await stranger.request(pile.PomBBoxByClass, { partNum: pieces[0]!, width })).class_bboxes).toEqual(
+  expect((await stranger.request(pile.PomBBoxByClass, { partNum: bricks[0]!, width })).class_bboxes).toEqual(
     [],
   )
   expect(await pockets()).toHaveLength(1)
@@ -272,7 +272,7 @@ test('a photo can be sent as a file, separately from the operation', async () =>
   const operation = JSON.stringify({ query: SaveScanDraft.text, variables })
   const file = new Blob([Buffer.from(await createPhoto(), 'base64')])
   const { data } = (await (await send({ operation, photo: file })).json()) as { data: SaveScanDraftMutation }
-  expect(data.save_scan_draft!.parts).toHaveLength(pieces.length)
+  expect(data.save_scan_draft!.parts).toHaveLength(bricks.length)
   expect((await send({ operation })).status).toBe(400)
   await expect(client.request(SaveScanDraft, variables)).rejects.toThrow('BAD_USER_INPUT')
 })

@@ -4,10 +4,10 @@ import type { Route } from '../../http/router'
 import { TimeSlicedTask } from '../../time-sliced-task'
 import { toApiScan } from '../scans/scan'
 import type { Topic } from '../topic'
-import { layouts, PartList, type ExportedPiece } from './part-list'
+import { layouts, PartList, type ExportedBrick } from './part-list'
 import { acceptTransfer, cancelTransfer, findOfferedScans, offerScans, findPreviewId } from './transfer'
 
-/** Part numbers which say that an object in the photo is no part. */
+/** Part numbers which say that an object in the photo is no brick. */
 const nonPartNumbers = ['not_part', 'other_part', 'trash_bbox']
 
 /** In a POST request, the body contains the ids of the scans, because hundreds are too long for an address. */
@@ -33,7 +33,7 @@ const partListRoute: Route = {
       while (task.isSliceOver) await task.nextSlice()
       if (!db.get('select 1 from scans where id = ? and user_id = ?', id, user))
         throw new HttpError(404, 'NOT_FOUND', 'This scan does not exist')
-      const pieces = db.all<ExportedPiece>(
+      const bricks = db.all<ExportedBrick>(
         `select scans.number scan_number, scans.name scan_name, scans.created_at scan_date,
            part_num, color, color_name, is_transparent
          from scans join scan_parts on scan_id = scans.id
@@ -42,7 +42,7 @@ const partListRoute: Route = {
         id,
         JSON.stringify(nonPartNumbers),
       )
-      for (const piece of pieces) list.add(piece)
+      for (const brick of bricks) list.add(brick)
     }
     return new Response(String(list), {
       headers: {

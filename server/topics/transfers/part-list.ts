@@ -1,7 +1,7 @@
 import { world } from '../../bricks/world'
 import { findNearestColour, colourNumbers } from './colours'
 
-export interface ExportedPiece {
+export interface ExportedBrick {
   readonly scan_number: number
   readonly scan_name: string
   readonly scan_date: string
@@ -21,7 +21,7 @@ const anyColourNumber = 9999
 interface Layout {
   readonly fileName: string
   readonly header: string
-  readonly toRow: (piece: ExportedPiece) => readonly Cell[]
+  readonly toRow: (brick: ExportedBrick) => readonly Cell[]
 }
 
 /** Formats of the part list, by their name in the address. */
@@ -30,34 +30,34 @@ export const layouts: Readonly<Record<string, Layout>> = {
     fileName: 'vurorevizi-parts.csv',
     // The byte order mark at the beginning tells spreadsheets that the file is UTF-8.
     header: '\uFEFFScan number,Scan name,Scan date,Part,Part name,Category,Color,Quantity',
-    toRow: (piece) => {
-      const part = world().parts.get(piece.part_num)
+    toRow: (brick) => {
+      const part = world().parts.get(brick.part_num)
       return [
-        piece.scan_number,
-        piece.scan_name,
-        piece.scan_date.slice(0, 10),
-        piece.part_num,
+        brick.scan_number,
+        brick.scan_name,
+        brick.scan_date.slice(0, 10),
+        brick.part_num,
         part?.name ?? '',
         part?.category ?? '',
-        colourOf(piece),
+        colourOf(brick),
       ]
     },
   },
   rebrickable: {
     fileName: 'vurorevizi-to-rebrickable-parts.csv',
     header: 'Part,Color,Quantity',
-    toRow: (piece) => [piece.part_num, colourNumbers[colourOf(piece)] ?? anyColourNumber],
+    toRow: (brick) => [brick.part_num, colourNumbers[colourOf(brick)] ?? anyColourNumber],
   },
 }
 
-/** A part list as CSV. Equal pieces share one row, which ends with their quantity. */
+/** A part list as CSV. Equal bricks share one row, which ends with their quantity. */
 export class PartList {
   readonly #rows = new Map<string, number>()
 
   constructor(private readonly layout: Layout) {}
 
-  add(piece: ExportedPiece): void {
-    const row = this.layout.toRow(piece).map(toCsvCell).join(',')
+  add(brick: ExportedBrick): void {
+    const row = this.layout.toRow(brick).map(toCsvCell).join(',')
     this.#rows.set(row, (this.#rows.get(row) ?? 0) + 1)
   }
 
@@ -67,7 +67,7 @@ export class PartList {
   }
 }
 
-function colourOf({ color, color_name, is_transparent }: ExportedPiece): string {
+function colourOf({ color, color_name, is_transparent }: ExportedBrick): string {
   return findNearestColour(color, color_name, !!is_transparent).name
 }
 

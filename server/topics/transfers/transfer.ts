@@ -14,7 +14,7 @@ interface Transfer {
   readonly id: string
   readonly preview_id: string
   readonly sender_id: string
-  /** null until another user has accepted the scans. */
+  /** null until another user has accepted the pockets. */
   readonly receiver_id: string | null
 }
 
@@ -42,13 +42,13 @@ export function offerScans(context: Context, scanIds: readonly (string | null)[]
       userId,
       now().toISOString(),
     )
-    // Updates all scans in a single statement, because thousands of statements would block other requests.
+    // Updates all pockets in a single statement, because thousands of statements would block other requests.
     db.run('update scans set export_id = ? where id in (select value from json_each(?))', transfer.id, idList)
   })
   return transfer
 }
 
-/** Withdraws the offered scans and returns their number. */
+/** Withdraws the offered pockets and returns their number. */
 export function cancelTransfer({ db, userId }: Context, id: string): number {
   return db.transaction(() => {
     const cancelledCount = db.run(
@@ -69,7 +69,7 @@ export function findOfferedScans(db: Database, id: string): ScanRow[] {
 }
 
 /**
- * Moves the offered scans to the signed-in user. The app repeats the request if the response was lost, so
+ * Moves the offered pockets to the signed-in user. The app repeats the request if the response was lost, so
  * accepting again is no error.
  */
 export function acceptTransfer({ db, userId }: Context, id: string): void {
@@ -97,8 +97,8 @@ export function acceptTransfer({ db, userId }: Context, id: string): void {
 }
 
 /**
- * Returns the id for the page `/offer/ID`, where others can view the scans. Returns null unless the signed-in
- * user has offered them.
+ * Returns the id for the page `/offer/ID`, where others can view the pockets. Returns null unless the
+ * signed-in user has offered them.
  */
 export function findPreviewId({ db, userId }: Context, id: string): string | null {
   const found = db.get<Transfer>('select * from transfers where id = ? and sender_id = ?', id, userId)

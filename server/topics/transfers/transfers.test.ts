@@ -141,7 +141,7 @@ test('part lists leave out removed parts, add up equal ones and contain no formu
   const scanId = scans[0]!
   await sender.request(PomUpdateScan, { scanId, scanName: '=HYPERLINK("x"), red', scanNumber: 7 })
   const { scan_bboxes } = await sender.request(PomBBoxByScan, { scanId, width })
-  const small = scan_bboxes!.find((piece) => piece!.part_num === '3002')!
+  const small = scan_bboxes!.find((brick) => brick!.part_num === '3002')!
   await sender.request(PomUpdateParts, {
     scanId,
     width,
@@ -163,7 +163,7 @@ test('part lists leave out removed parts, add up equal ones and contain no formu
     'Part,Color,Quantity\r\n3001,4,4\r\n3002,4,1\r\n',
   )
 
-  const [one] = scan_bboxes!.filter((piece) => piece!.part_num === '3001')
+  const [one] = scan_bboxes!.filter((brick) => brick!.part_num === '3001')
   const parts = [{ part_id: one!.part_id!, color_name: 'Blues' }]
   await sender.request(PomUpdateParts, { scanId, width, parts })
   expect(await (await read('rebrickable', [scanId])).text(), 'one is blue by now').toBe(

@@ -9,7 +9,7 @@ import { type LinkParameters, matchLink } from './match-link'
 import { toSitePageUrl } from './site-page-url'
 
 type LinkServices = PickServices<'navigator' | 'config'> & {
-  /** Offers to import the scans that another user shares. */
+  /** Offers to import the pockets that another user shares. */
   readonly showImportDialog: (exportId: string) => void
 }
 

@@ -265,7 +265,8 @@ describe('a cached response', () => {
     for (const request of requests) await requestThing(api, request)
     expect(await areCached()).toEqual([true, true, true, true])
 
-    // The pile changes while this request is pending. The phone learns that from the next response.
+    // The quick-play scan changes while this request is pending. The phone learns that from the next
+    // response.
     const releaseResponse = holdResponses(server)
     const late = requestThing(api, { ...pile, onStale: null })
     await vi.waitFor(() => expect(server.paths.at(-1)).toBe('/graphql'))

@@ -5,7 +5,10 @@ const cacheName = 'answers'
 /** Maximum number of cached responses. Each takes a few dozen kilobytes. */
 const maxEntries = 300
 
-/** Version of the user's bricks by source: pile, pockets, sets. It increases with every change there. */
+/**
+ * Version of the user's bricks by source: quick-play scan, pockets, sets. It increases with every change
+ * there.
+ */
 export type PartsVersions = Readonly<Record<string, number>>
 
 /** A query, with everything that decides whether its cached response is valid. */
@@ -102,7 +105,10 @@ export class ResponseCache {
     }
   }
 
-  /** Call this with every response: another phone may have changed the bricks. */
+  /**
+   * Records the latest versions of the user's bricks, to detect stale cached responses. Call this with every
+   * response, because another phone may have changed the bricks.
+   */
   updatePartsVersions(uid: string, parts: PartsVersions): void {
     const { parts: known, things } = this.#recentChangesOf(uid)
     const newer = Object.entries(parts).filter(([source, version]) => version > (known[source] ?? 0))

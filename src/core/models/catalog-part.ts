@@ -8,8 +8,8 @@ interface OtherColour {
 }
 
 /**
- * A part of the catalogue. `quantity`: pieces that an idea needs, or pieces that the user has, if the list
- * shows the user's own parts.
+ * A part in the catalogue. `quantity`: how many of these bricks an idea needs or, in a list of the user's own
+ * bricks, how many the user has.
  */
 export interface CatalogPart {
   readonly partNumber: string

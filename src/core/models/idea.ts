@@ -50,7 +50,7 @@ export interface IdeaSet {
   readonly userCount: number
 }
 
-/** Lists of sets return fewer fields of each idea than other lists. */
+/** `type` and `in_favorite` are missing in lists of sets. */
 type Buildable = Pick<BuildableBodyFragment, 'id' | 'name' | 'part_count' | 'media'> &
   Partial<Pick<BuildableBodyFragment, 'type' | 'in_favorite'>>
 

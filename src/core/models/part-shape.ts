@@ -1,7 +1,7 @@
 import type { CatalogPart } from './catalog-part'
 import type { PilePart } from './pile-part'
 
-/** What kind of part a piece is, regardless of its colour and position. `score`: how certain that is. */
+/** The part that a brick is, regardless of its colour and position. `score`: how certain that is. */
 export type PartShape = Pick<
   PilePart,
   'partNum' | 'partName' | 'partImage' | 'partSize' | 'partCategory' | 'partGroup' | 'score'
@@ -22,7 +22,7 @@ export function shapeOf(part: CatalogPart): PartShape {
   }
 }
 
-/** Shape of a piece that neither the recognition nor the user could identify. */
+/** Shape of a brick that neither the recognition nor the user could identify. */
 export const unknownShape: PartShape = {
   partNum: 'Unknown',
   partName: '',
@@ -33,7 +33,7 @@ export const unknownShape: PartShape = {
   score: userConfirmedScore,
 }
 
-/** Whether the piece is still unidentified: neither the recognition nor the user has named it. */
+/** Whether the brick is still unidentified: neither the recognition nor the user has named it. */
 export function isUnknown({ partNum }: Pick<PilePart, 'partNum'>): boolean {
   return partNum === 'Unknown' || partNum === 'Unrecognized'
 }

@@ -8,15 +8,15 @@ export interface PartsAvailability {
 
 /**
  * Splits the needed parts into those that the user has and those that are missing. If the user has only some
- * pieces of a part, it is in both lists. If `needed` lists a part twice, the same pieces count for both
+ * bricks of a part, it is in both lists. If `needed` lists a part twice, the same bricks count for both
  * entries.
  */
 export function splitByAvailability(
   needed: readonly CatalogPart[],
-  pieces: readonly Pick<PilePart, 'partNum'>[],
+  bricks: readonly Pick<PilePart, 'partNum'>[],
 ): PartsAvailability {
   const counts = new Map<string, number>()
-  for (const { partNum } of pieces) counts.set(partNum, (counts.get(partNum) ?? 0) + 1)
+  for (const { partNum } of bricks) counts.set(partNum, (counts.get(partNum) ?? 0) + 1)
   const found: CatalogPart[] = []
   const missing: CatalogPart[] = []
   for (const part of needed) {

@@ -8,15 +8,15 @@ export interface Box {
   readonly bottom: number
 }
 
-/** One piece in the photo of a pile. */
+/** One brick in the photo of a scan. */
 export interface PilePart {
   readonly partId: string
   readonly scanId: string
   /** Position in the photo, as fractions of its width and height. */
   readonly boundingBox: Box
-  /** Section of the photo that shows this piece, in pixels. */
+  /** Section of the photo that shows this brick, in pixels. */
   readonly crop: Box
-  /** Number of the part; "Unrecognized" or "Unknown" if it has none. */
+  /** Part number; "Unrecognized" or "Unknown" if the brick has none. */
   readonly partNum: string
   readonly partName: string
   readonly partImage: string
@@ -24,13 +24,13 @@ export interface PilePart {
   readonly partCategory: string
   readonly partGroup: string
   readonly score: number
-  /** False if the user has removed the piece from the pile. */
+  /** False if the user has removed the brick from the scan. */
   readonly isAvailable: boolean
   readonly colorName: string
   /** Red, green and blue; empty if unknown. */
   readonly color: readonly number[]
   readonly isTransparent: boolean
-  /** Numbers of other parts that the piece may be, the most likely first. */
+  /** Numbers of other parts that the brick may be, the most likely first. */
   readonly suggest: readonly string[]
 }
 

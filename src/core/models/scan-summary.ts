@@ -4,7 +4,7 @@ import { imageUrlOf, previewUrlOf } from './image'
 /** Highest number that a pocket can have. The server accepts no more than nine digits. */
 export const maxScanNumber = 999_999_999
 
-/** A saved scan, which is called a pocket on the screen. */
+/** A pocket: a scan that the user keeps under a number. */
 export interface ScanSummary {
   readonly id: string
   readonly scanNumber: number
@@ -36,7 +36,7 @@ export function toScanSummary(scan: Scan): ScanSummary {
   }
 }
 
-/** Returns the number of parts in several pockets. */
+/** Returns the number of bricks in several pockets. */
 export function countParts(scans: readonly ScanSummary[]): number {
   return scans.reduce((sum, { totalParts }) => sum + totalParts, 0)
 }

@@ -2,19 +2,20 @@ import type { UserPartsDataQuery } from '../api/types.generated'
 import { previewUrlOf } from './image'
 import type { ScanMode } from './scan-mode'
 
-/** The user's bricks, by source. */
-export type UserPartsInfo = Readonly<Record<ScanMode, PartsSource>> & {
+/** What the user has in each source, such as the number of bricks. */
+export type UserPartsInfo = Readonly<Record<ScanMode, SourceContents>> & {
   readonly scanDate: Date | null
-  /** Whether the pile for quick play is the demo pile. */
+  /** Whether the quick-play scan shows the demo photo. */
   readonly isDemo: boolean
-  /** How many of the pieces in pockets the user has checked. */
+  /** How many of the bricks in pockets the user has checked. */
   readonly verifiedBrickCount: number
 }
 
-/** Information about a pile for quick play. */
+/** The part of `UserPartsInfo` that a new quick-play scan changes. */
 export type PileInfo = Pick<UserPartsInfo, 'single' | 'scanDate' | 'isDemo'>
 
-interface PartsSource {
+/** What one source contains. */
+interface SourceContents {
   readonly brickCount: number
   /** Number of sets or pockets. */
   readonly itemCount: number
@@ -29,7 +30,7 @@ export interface PartsSourceItem {
   readonly number: number
 }
 
-const emptySource: PartsSource = { brickCount: 0, itemCount: 0, items: [], lastChange: 0 }
+const emptySource: SourceContents = { brickCount: 0, itemCount: 0, items: [], lastChange: 0 }
 
 export const noUserParts: UserPartsInfo = {
   single: emptySource,

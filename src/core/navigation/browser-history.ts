@@ -27,7 +27,7 @@ interface HistoryEntry {
  */
 const restoreGraceMs = 5000
 
-/** Every input that browsers count as user activation ends in one of these events. */
+/** Each tap, click or key press that browsers count as user activation fires one of these events. */
 const userActivationEvents = ['pointerup', 'click', 'keydown']
 
 /**

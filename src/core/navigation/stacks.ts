@@ -1,8 +1,8 @@
 import type { Tab } from './navigator'
 
 /**
- * In the order of the tab bar. From the first page of a tab, Back leads to the workshop tab. From the first
- * page of the workshop, it leaves the app.
+ * In the order of the tab bar. Back leads from the first page of any tab to the first tab, and from there out
+ * of the app.
  */
 export const tabs = ['workshop', 'ideas', 'puzzles', 'network', 'profile'] as const satisfies readonly Tab[]
 

@@ -18,8 +18,8 @@ declare module '../events' {
     /** The server has moved all data of user `from` to user `to`: update what this device has stored. */
     ProfilesMerged: { from: string; to: string }
     /**
-     * Two of the user's phones each had a pile for quick play. The server has moved one of these piles to the
-     * pocket with this number.
+     * Two of the user's phones each had a quick-play scan. The server has turned one of them into the pocket
+     * with this number.
      */
     PileMovedToPocket: { pocket: number }
     /** This phone has returned to an earlier user, because the server has that user's data again. */
@@ -68,7 +68,7 @@ const signInResultPreference: Preference<v.InferOutput<typeof signInResultSchema
 
 const providerNames: Record<SignInProvider, string> = { google: 'Google', facebook: 'Facebook' }
 
-/** The user of the app, who is anonymous until they sign in. */
+/** Signs the user in and out. Users are anonymous until they sign in. */
 export class AuthBloc extends StateHolder<AuthState> {
   #signInInProgress: Promise<void> | undefined
   /** Verifier of the sign-in that the user has started last in this window of the app. */

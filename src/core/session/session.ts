@@ -77,7 +77,10 @@ export class Session {
    * may replace it.
    */
   #unstoredSession: StoredSession | null = null
-  /** Account id that this window has used last. Still known after the browser has deleted the storage. */
+  /**
+   * Account id that this window has used last. Shows whether the user has changed, even after the browser has
+   * deleted the storage.
+   */
   #lastUid: string | undefined
 
   constructor(

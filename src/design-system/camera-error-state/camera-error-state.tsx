@@ -9,7 +9,6 @@ type Problem = CameraProblem | 'photo'
 interface CameraErrorStateProps {
   /** `photo`: the selected photo can't be read. */
   problem: Problem
-  /** What the user wants to photograph. */
   subject?: 'bricks' | 'build'
   /** Called when the camera should be opened again. */
   onRetry: () => void

@@ -4,15 +4,15 @@ import { PhotoCrop } from './photo-crop'
 
 interface CropFanProps {
   photo: string
-  parts: readonly Pick<PilePart, 'partId' | 'crop'>[]
+  bricks: readonly Pick<PilePart, 'partId' | 'crop'>[]
 }
 
-/** Pictures of up to three selected parts, stacked like cards. */
-export function CropFan({ photo, parts }: CropFanProps) {
+/** Pictures of up to three selected bricks, stacked like cards. */
+export function CropFan({ photo, bricks }: CropFanProps) {
   return (
-    <span className={styles.fan} data-count={Math.min(parts.length, 3)}>
-      {parts.slice(0, 3).map((part) => (
-        <PhotoCrop key={part.partId} photo={photo} crop={part.crop} className={styles.crop} />
+    <span className={styles.fan} data-count={Math.min(bricks.length, 3)}>
+      {bricks.slice(0, 3).map((brick) => (
+        <PhotoCrop key={brick.partId} photo={photo} crop={brick.crop} className={styles.crop} />
       ))}
     </span>
   )

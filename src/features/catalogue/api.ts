@@ -25,7 +25,7 @@ export interface OwnParts {
   readonly unknown: readonly PilePart[]
 }
 
-/** Loads all parts in the user's pockets. */
+/** Loads the parts of which the user has bricks in pockets. */
 export async function fetchOwnParts(api: Api): Promise<OwnParts> {
   const { user_parts_summary: summary } = await api.request(PomPartsSummary, { width: cardWidthPx })
   return {

@@ -16,10 +16,7 @@ interface PartCatalogState {
   readonly status: LoadStatus
   readonly categories: readonly PartCategory[]
   readonly previews: PartPreviews
-  /**
-   * Numbers of the parts that the user selected last, newest first. A part that is selected again keeps its
-   * position.
-   */
+  /** Part numbers of the latest selections, newest first. Selecting a listed part again doesn't move it. */
   readonly recent: readonly string[]
 }
 

@@ -27,7 +27,7 @@ export function categoryLabel(
     : t('kindInGroup', { group, kind: catalogueName(t, partCategory) })
 }
 
-/** Labels for a part whose category has the same name as its group. */
+/** If group and category have the same name, the label is in the singular: "Brick 2×4", not "Bricks 2×4". */
 const singularNames: Readonly<Record<string, Text | undefined>> = { Bricks: 'Brick %d', Plates: 'Plate %d' }
 
 /** Returns a label such as "Brick 2×4" or "Bricks, Slopes 2×1". */

@@ -11,7 +11,7 @@ import styles from './sets-page.module.css'
 
 interface SetsProps {
   sets: PagedListBloc<IdeaItem>
-  /** The ideas that the user has saved, including sets. */
+  /** Which ideas the user has saved. Sets are ideas too. */
   saved: OptimisticToggles
 }
 

@@ -6,7 +6,7 @@ interface MatchBarsProps {
   idea: { readonly partCount: number; readonly userPartCount: number | null }
   /** 12px (`m`) or 10px (`s`) high. */
   size?: 'm' | 's'
-  /** Shows grey bars, for an idea that hasn't been compared with the user's parts. */
+  /** Shows grey bars, for an idea that hasn't been compared with the user's bricks. */
   isGrey?: boolean
 }
 

@@ -15,7 +15,7 @@ interface Instructions {
 }
 
 /**
- * Everything that is needed to build an idea offline. The user's parts are left out, because they may change
+ * Everything that is needed to build an idea offline. The user's bricks are left out, because they may change
  * after the instructions were cached.
  */
 export interface OfflineInstructions {

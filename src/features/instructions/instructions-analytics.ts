@@ -15,7 +15,7 @@ interface AnalyticsOptions {
   readonly analytics: AnalyticsService
   readonly preferences: Preferences
   readonly source: AnalyticsSource
-  /** Returns the name of the parts source in analytics events; "empty" if `partCount` is 0. */
+  /** Returns the name of the source in analytics events; "empty" if `partCount` is 0. */
   readonly sourceName: (partCount: number) => string
 }
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { IdeaSummary } from '../../core/models/idea'
 import { type InstructionsArguments, InstructionsBloc } from './instructions-bloc'
-import { partsOfIdea, partsOfPage, pieceBoxesOfPage } from './page-parts'
+import { partsOfIdea, partsOfPage, brickBoxesOfPage } from './page-parts'
 import { createTestClient, type InMemoryStore } from './progress/testing'
 
 const network = { effectiveType: '4g' }
@@ -17,7 +17,7 @@ const idea = { id: 'duck', parts: [] as unknown, partCount: 9 } as IdeaSummary
 const part = (part_num: string, quantity: number) => ({ part_num, quantity, color_name: 'Reds' })
 const alsoInBlue = { other_colors: [{ color_name: 'Blues' }] }
 const pages = [[part('3001', 5), part('3002', 1)], [part('3003', 1)], [{ ...part('3001', 2), ...alsoInBlue }]]
-const piece = (part_num: string, left: number) => ({
+const brick = (part_num: string, left: number) => ({
   part_id: `${part_num}/${left}`,
   part_num,
   color_name: left === 0.2 ? 'Reds' : 'Blues',
@@ -26,8 +26,8 @@ const piece = (part_num: string, left: number) => ({
 })
 
 function open(args: Partial<InstructionsArguments> = {}, store?: InMemoryStore, responses = {}) {
-  const pieces = [0.1, 0.2, 0.3].map((left) => piece('3001', left))
-  const serverData = { currentPage: 1, fetchPieces: async () => pieces }
+  const bricks = [0.1, 0.2, 0.3].map((left) => brick('3001', left))
+  const serverData = { currentPage: 1, fetchBricks: async () => bricks }
   const client = createTestClient(
     {
       GetPocketInstructionPage: () => ({
@@ -40,7 +40,7 @@ function open(args: Partial<InstructionsArguments> = {}, store?: InMemoryStore, 
           },
         },
       }),
-      GetUserPartsForIdea: async () => ({ user_buildable_parts: { parts: await serverData.fetchPieces() } }),
+      GetUserPartsForIdea: async () => ({ user_buildable_parts: { parts: await serverData.fetchBricks() } }),
       UserPartsData: () => ({
         user_parts_data: { current_scan: { media: { main_image: { url: '/scan' } } } },
       }),
@@ -94,18 +94,18 @@ it('opens on the last viewed page, with the parts that it needs', async () => {
 
   instructions.instructionPageSelected(0)
   const { found, missing } = partsOfPage(instructions.state)
-  // The user still has the bricks that they have taken out of the pile, so these count as found.
+  // The user still has the bricks that they have removed from the scan, so these count as found.
   expect(found).toMatchObject([{ partNumber: '3001', quantity: 3 }])
   expect(missing).toMatchObject([
     { partNumber: '3001', quantity: 2 },
     { partNumber: '3002', quantity: 1 },
   ])
-  const { boxes, sameColour } = pieceBoxesOfPage(instructions.state)
+  const { boxes, sameColour } = brickBoxesOfPage(instructions.state)
   expect(boxes.map(({ left }) => left)).toEqual([0.1, 0.2, 0.3])
-  // Pieces of any colour fit, but the page shows a red one.
+  // Bricks of any colour fit, but the page shows a red one.
   expect(sameColour.map(({ left }) => left)).toEqual([0.2])
   instructions.instructionPageSelected(2)
-  expect(pieceBoxesOfPage(instructions.state).sameColour).toHaveLength(3)
+  expect(brickBoxesOfPage(instructions.state).sameColour).toHaveLength(3)
 })
 
 it('marks no part as missing without a parts source, such as from the page of a set', async () => {
@@ -147,7 +147,7 @@ it('records a brick on the page it was taken for, and removes it there even from
   const parts: unknown = [{ partNumber: '3003', quantity: 1 }]
   const { start, serverData } = open({ partsSource: 'multiscan', idea: { ...idea, parts } as IdeaSummary })
   // The server may leave out bricks that were taken out of their pocket.
-  serverData.fetchPieces = async () => []
+  serverData.fetchBricks = async () => []
   const instructions = start()
   await waitUntilLoaded(instructions)
   const brick = { partId: 'a', partNum: '3003' }
@@ -170,7 +170,7 @@ it('removes pieces from the progress once they are back in their pocket', async 
   await first.instructionPartToggled('3001', { partId: 'c', partNum: '3002' }, true)
   first.close()
   const { progress } = first.state
-  expect(await ideaProgress.findReturnedPieces(progress!), 'the server may not know yet').toEqual(new Set())
+  expect(await ideaProgress.findReturnedBricks(progress!), 'the server may not know yet').toEqual(new Set())
   events.send('PartsChanged', {})
   const reopened = start()
   await vi.waitFor(() =>
@@ -251,7 +251,7 @@ it('shows an error, and retries when the server is back', async () => {
   const instructions = start()
   await waitUntilLoaded(instructions)
   expect(instructions.state).toMatchObject({ status: 'error', partsStatus: 'error' })
-  // Unknown parts don't count as missing.
+  // Unknown bricks don't count as missing.
   expect(partsOfPage(instructions.state).missing).toEqual([])
 
   server.isOffline = false
@@ -266,15 +266,15 @@ it('ignores a late response for the previous parts', async () => {
   const instructions = start()
   await waitUntilLoaded(instructions)
   const pendingResponses: (() => void)[] = []
-  const oldPieces = [piece('3003', 0.5)]
-  serverData.fetchPieces = () => new Promise((resolve) => pendingResponses.push(() => resolve(oldPieces)))
+  const oldBricks = [brick('3003', 0.5)]
+  serverData.fetchBricks = () => new Promise((resolve) => pendingResponses.push(() => resolve(oldBricks)))
   events.send('PartsChanged', {})
-  serverData.fetchPieces = async () => [piece('3003', 0.6)]
+  serverData.fetchBricks = async () => [brick('3003', 0.6)]
   events.send('PartsChanged', {})
   await waitUntilLoaded(instructions)
   pendingResponses[0]!()
   await new Promise((resolve) => setTimeout(resolve))
-  expect(pieceBoxesOfPage(instructions.state).boxes).toMatchObject([{ left: 0.6 }])
+  expect(brickBoxesOfPage(instructions.state).boxes).toMatchObject([{ left: 0.6 }])
 })
 
 it('keeps only the open page when the user changes', async () => {
@@ -282,7 +282,7 @@ it('keeps only the open page when the user changes', async () => {
   const instructions = start()
   await waitUntilLoaded(instructions)
   await instructions.instructionPartToggled('3003', { partId: 'a', partNum: '3003' }, true)
-  serverData.fetchPieces = async () => [piece('3003', 0.5)]
+  serverData.fetchBricks = async () => [brick('3003', 0.5)]
   auth.state.userId = 'bob'
   events.send('UserChanged', {})
   expect(instructions.state).toMatchObject({ userParts: null, progress: null, scanPhoto: null })

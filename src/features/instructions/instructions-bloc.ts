@@ -29,7 +29,7 @@ export interface InstructionsArguments {
   partsSource?: ScanMode
   /** Data from the previous page. If omitted, the idea is fetched. */
   idea?: IdeaSummary
-  /** The user's pieces from `partsSource` that the idea needs. */
+  /** The user's bricks from `partsSource` that the idea needs. */
   userParts?: readonly PilePart[]
 }
 
@@ -45,7 +45,7 @@ export interface InstructionsState {
   readonly partsSource: ScanMode | null
   /** Loading status of `userParts`. */
   readonly partsStatus: LoadStatus
-  /** The user's pieces that the idea needs; null until they have loaded. */
+  /** The user's bricks that the idea needs; null until they have loaded. */
   readonly userParts: readonly PilePart[] | null
   /** Photo that shows `userParts`; null if they don't come from a scan. */
   readonly scanPhoto: Picture | null
@@ -132,7 +132,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     void this.userPartsRequested()
   }
 
-  /** Loads the user's parts for the idea, and the photo that shows them. */
+  /** Loads the user's bricks for the idea, and the photo that shows them. */
   async userPartsRequested(): Promise<void> {
     if (this.state.partsSource) await this.#loadParts()
   }
@@ -174,20 +174,20 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   }
 
   /**
-   * Records that the user has taken a piece for a part of the page, or put it back. A piece with another part
+   * Records that the user has taken a brick for a part of the page, or put it back. A brick with another part
    * number is a replacement.
    */
   async instructionPartToggled(
     partKey: string,
-    piece: Pick<PilePart, 'partId' | 'partNum'>,
+    brick: Pick<PilePart, 'partId' | 'partNum'>,
     add: boolean,
     pageIndex = this.state.currentPageIndex,
   ): Promise<void> {
     const location = { ideaId: this.#ideaId, pageIndex, partKey }
     await this.#updateProgress((ideaProgress) =>
-      piece.partNum === partKey
-        ? ideaProgress.togglePickedPart(location, piece.partId, add)
-        : ideaProgress.toggleReplacedPart(location, piece.partId, piece.partNum, add),
+      brick.partNum === partKey
+        ? ideaProgress.togglePickedPart(location, brick.partId, add)
+        : ideaProgress.toggleReplacedPart(location, brick.partId, brick.partNum, add),
     )
   }
 
@@ -220,7 +220,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   }
 
   /**
-   * Called after a change of user. The new user continues on the open page, with their own parts and
+   * Called after a change of user. The new user continues on the open page, with their own bricks and
    * progress.
    */
   #userChanged(): void {
@@ -265,9 +265,9 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       ideaProgress.getOrCreateIdeaProgress(this.#ideaId, this.state.pages.length),
     )
     const { progress } = this.state
-    const returnedPieceIds = progress && (await this.services.ideaProgress.findReturnedPieces(progress))
-    if (returnedPieceIds?.size)
-      await this.#updateProgress((ideaProgress) => ideaProgress.removePieces(this.#ideaId, returnedPieceIds))
+    const returnedBrickIds = progress && (await this.services.ideaProgress.findReturnedBricks(progress))
+    if (returnedBrickIds?.size)
+      await this.#updateProgress((ideaProgress) => ideaProgress.removeBricks(this.#ideaId, returnedBrickIds))
   }
 
   /** Errors are only logged, because the instructions also work without saved progress. */

@@ -16,13 +16,13 @@ type Pages = Pick<OfflineInstructions, 'idea' | 'pages'>
 
 interface Parts {
   readonly userParts: readonly PilePart[]
-  /** Photo that shows the parts; null if they don't come from a scan. */
+  /** Photo that shows the bricks; null if they don't come from a scan. */
   readonly scanPhoto: Picture | null
 }
 
 /**
- * Loads the instructions of an idea and the user's parts for it. Uses cached instructions while the server is
- * unreachable.
+ * Loads the instructions of an idea and the user's bricks for it. Uses cached instructions while the server
+ * is unreachable.
  */
 export class InstructionsLoader {
   constructor(
@@ -44,13 +44,14 @@ export class InstructionsLoader {
     // last.
     void ideaProgress.cacheInstructions({ idea, pages })
     const lastViewed = await ideaProgress.lastViewedPage(this.ideaId)
-    // Opens the page saved on this phone if the server is unreachable or hasn't received that page yet.
+    // Continues at the page number saved on this phone if the server is unreachable or hasn't received that
+    // number yet.
     const page =
       currentPage === undefined || lastViewed?.isSent === false ? (lastViewed?.page ?? 0) : currentPage
     return { idea, pages, currentPageIndex: Math.min(page, pages.length - 1) }
   }
 
-  /** Returns the user's parts for the idea, and the photo that shows them. */
+  /** Returns the user's bricks for the idea, and the photo that shows them. */
   async loadParts(partsSource: ScanMode, onStale: OnStale): Promise<Parts> {
     const { api } = this.services
     const [userParts, scanPhoto] = await Promise.all([

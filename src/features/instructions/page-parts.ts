@@ -6,7 +6,7 @@ import type { PagePartProgress } from './progress/records'
 const noParts: PartsAvailability = { found: [], missing: [] }
 
 /**
- * Returns the parts that the page needs. Bricks that the user has taken out of the pile still count as found,
+ * Returns the parts that the page needs. Bricks that the user has removed from the scan still count as found,
  * because they are at hand. Until the user's bricks are known, no part counts as missing.
  */
 export function partsOfPage({ pages, currentPageIndex, userParts }: InstructionsState): PartsAvailability {
@@ -15,14 +15,14 @@ export function partsOfPage({ pages, currentPageIndex, userParts }: Instructions
   return userParts ? splitByAvailability(page.parts, userParts) : { found: page.parts, missing: [] }
 }
 
-interface PieceBoxes {
+interface BrickBoxes {
   readonly boxes: readonly Box[]
-  /** Boxes of the pieces in the colours that the page shows. The user should take these first. */
+  /** Boxes of the bricks in the colours that the page shows. The user should take these first. */
   readonly sameColour: readonly Box[]
 }
 
-/** Returns where the pieces are in the user's photo, for one part or for the whole page. */
-export function pieceBoxesOfPage(state: InstructionsState, partNumber?: string): PieceBoxes {
+/** Returns where the bricks are in the user's photo, for one part or for the whole page. */
+export function brickBoxesOfPage(state: InstructionsState, partNumber?: string): BrickBoxes {
   const { scanPhoto, userParts } = state
   if (!scanPhoto || !userParts) return { boxes: [], sameColour: [] }
   const parts = partsOfPage(state).found.filter((part) => !partNumber || part.partNumber === partNumber)
@@ -32,17 +32,17 @@ export function pieceBoxesOfPage(state: InstructionsState, partNumber?: string):
       [part, ...(part.otherColours ?? [])].map(({ colorName }) => colorName),
     ]),
   )
-  const pieces = userParts.filter(({ partNum }) => colours.has(partNum))
+  const bricks = userParts.filter(({ partNum }) => colours.has(partNum))
   const boxesOf = (chosen: readonly PilePart[]) => chosen.map(({ boundingBox }) => boundingBox)
   return {
-    boxes: boxesOf(pieces),
-    sameColour: boxesOf(pieces.filter(({ partNum, colorName }) => colours.get(partNum)!.includes(colorName))),
+    boxes: boxesOf(bricks),
+    sameColour: boxesOf(bricks.filter(({ partNum, colorName }) => colours.get(partNum)!.includes(colorName))),
   }
 }
 
 /**
- * Returns all parts of the idea. A piece that was taken out of a pocket counts as found only if it was taken
- * for this idea.
+ * Splits the parts of the idea into found and missing ones. A brick that was taken out of a pocket counts as
+ * found only if it was taken for this idea.
  */
 export function partsOfIdea({
   idea,
@@ -53,19 +53,19 @@ export function partsOfIdea({
   if (!idea) return noParts
   if (!userParts) return { found: idea.parts, missing: [] }
   const pages = partsSource === 'multiscan' ? (progress?.pages ?? []) : []
-  // Only the progress saved on the phone tells which pieces were taken for this idea. `userParts` doesn't
-  // tell that, and lacks some of these pieces.
-  const takenPieces = pages.flatMap(({ parts }) =>
+  // Only the progress saved on the phone records for which idea a brick was taken. `userParts` doesn't
+  // contain that, and lacks some of the taken bricks.
+  const takenBricks = pages.flatMap(({ parts }) =>
     Object.entries(parts).flatMap(([partNum, { picked }]) => picked.map((partId) => ({ partId, partNum }))),
   )
-  const takenIds = new Set(takenPieces.map(({ partId }) => partId))
-  const availablePieces = userParts.filter(({ partId, isAvailable }) => isAvailable && !takenIds.has(partId))
-  return splitByAvailability(idea.parts, [...takenPieces, ...availablePieces])
+  const takenIds = new Set(takenBricks.map(({ partId }) => partId))
+  const availableBricks = userParts.filter(({ partId, isAvailable }) => isAvailable && !takenIds.has(partId))
+  return splitByAvailability(idea.parts, [...takenBricks, ...availableBricks])
 }
 
 const noPartsTaken: Readonly<Record<string, PagePartProgress>> = {}
 
-/** Returns the pieces that the user has taken for the current page, by part number. */
+/** Returns the bricks that the user has taken for the current page, by part number. */
 export function takenOnPage({ progress, currentPageIndex }: InstructionsState) {
   return progress?.pages[currentPageIndex]?.parts ?? noPartsTaken
 }

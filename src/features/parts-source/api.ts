@@ -11,7 +11,7 @@ export async function fetchUserPartsInfo(api: Api, onStale: OnStale | null = nul
 /** Large enough for zooming in. */
 const photoWidthPx = 2048
 
-/** Loads the photo of the user's quick-play pile. Returns null if there is none. */
+/** Loads the photo of the user's quick-play scan. Returns null if there is none. */
 export async function fetchScanPhoto(api: Api, onStale: OnStale | null = null): Promise<Picture | null> {
   const { user_parts_data: data } = await api.request(UserPartsData, { width: photoWidthPx }, { onStale })
   const photo = toPicture(data?.current_scan?.media?.main_image)

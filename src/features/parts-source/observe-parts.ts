@@ -6,13 +6,13 @@ import type { UserPartsDataState } from './user-parts-bloc'
 
 interface PartsObserver {
   /**
-   * Called before any parts have been loaded, and again after the user has signed in or out. Nothing of the
+   * Called before any bricks are known, and again after the user has signed in or out. Nothing of the
    * previous user may stay visible.
    */
   reset(): void
   /**
-   * Called with the first loaded parts, and when another source or a new quick-play pile is used. The
-   * previous results have to disappear immediately.
+   * Called after the first load, and when another source or a new quick-play scan is used. The previous
+   * results have to disappear immediately.
    */
   restart(source: ScanMode | null): void
   /**
@@ -23,7 +23,7 @@ interface PartsObserver {
 }
 
 /**
- * Notifies a view that depends on the user's parts, such as a list of matching ideas, when it has to reload.
+ * Notifies a view that depends on the user's bricks, such as a list of matching ideas, when it has to reload.
  * `sourceOf`: the source to observe, by default the one that ideas are matched against. Returns the
  * unsubscribe function.
  */
@@ -33,11 +33,11 @@ export function observeParts(
   sourceOf: (state: UserPartsDataState) => ScanMode | null = ({ selectedSource }) => selectedSource,
 ): () => void {
   /**
-   * The observed source and, for quick play, the date of the scan, because a new pile counts as another
+   * The observed source and, for quick play, the date of the scan, because a new scan counts as another
    * source.
    */
   let currentKey: string | undefined
-  /** The parts when `PartsChanged` was sent; undefined once the change has been handled. */
+  /** The user's bricks when `PartsChanged` was sent; undefined once the change has been handled. */
   let dataAtEvent: UserPartsInfo | undefined
 
   const notifyObserver = () => {
@@ -51,7 +51,7 @@ export function observeParts(
     const key = `${source} ${source === 'single' ? data.scanDate?.getTime() : ''}`
     const isOther = key !== currentKey
     if (!isOther && status !== 'success') return
-    // `PartsChanged` may be sent after the changed parts have loaded. They are then equal to `dataAtEvent`,
+    // `PartsChanged` may be sent after the changed bricks have loaded. They are then equal to `dataAtEvent`,
     // so equal data counts as a change too.
     const isChanged =
       dataAtEvent && source && (isEqual(data, dataAtEvent) || !isEqual(data[source], dataAtEvent[source]))

@@ -16,7 +16,7 @@ interface PartsSourceIconProps {
   className?: string
 }
 
-/** Icon of a source, shown where there are no pictures of its parts. */
+/** Icon of a source, shown where there are no pictures of its bricks. */
 export function PartsSourceIcon({ mode, size = 40, className }: PartsSourceIconProps) {
   return (
     <span

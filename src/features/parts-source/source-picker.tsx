@@ -18,7 +18,7 @@ interface PartsSourcePickerProps {
   /** The selected source. Defaults to the one that the ideas are matched against. */
   selected?: ScanMode | null
   /**
-   * Called with the tapped source if it has parts. Without `onSelect`, the ideas are matched against that
+   * Called with the tapped source if it has bricks. Without `onSelect`, the ideas are matched against that
    * source.
    */
   onSelect?: (mode: ScanMode) => void

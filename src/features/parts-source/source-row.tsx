@@ -14,7 +14,7 @@ const titles: Record<ScanMode, Text> = {
   multiscan: 'My pockets',
 }
 
-/** Texts for a source without parts. */
+/** Texts for a source without bricks. */
 const invitations: Record<ScanMode, { title: Text; text: Text }> = {
   single: { title: 'Scan for a quick play', text: 'Match ideas with the\u00a0bricks you have' },
   collection: { title: 'My sets', text: 'Rebuild or simply keep track' },

@@ -6,7 +6,7 @@ import { memoryStorage, Preferences } from '../../core/storage/preferences'
 import { workshopSourceName } from './source-name'
 import { UserPartsDataBloc } from './user-parts-bloc'
 
-/** Numbers of bricks in the quick-play pile, in sets and in pockets. */
+/** Numbers of bricks in the quick-play scan, in sets and in pockets. */
 type BrickCounts = readonly [number, number, number]
 
 const createResponse = ([scan, sets, pockets]: BrickCounts, is_demo = false) => ({
@@ -156,8 +156,8 @@ it('says which pocket holds the old pile after another phone has replaced it', a
   }
   expect(onPileMoved.mock.calls).toEqual([[{ pocket: 2 }]])
 
-  // This phone saves pile `d`, then another phone saves `e`. This phone's next response contains `e` as the
-  // pile, and `d` as a pocket.
+  // This phone saves the quick-play scan `d`, then another phone saves `e`. This phone's next response
+  // contains `e` as the quick-play scan, and `d` as a pocket.
   api.request.mockResolvedValueOnce(createPhotoResponse('e', 'x', 'b', 'd') as never)
   events.send('PartsChanged', {
     source: 'single',

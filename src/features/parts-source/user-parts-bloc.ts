@@ -23,7 +23,7 @@ declare module '../../core/events' {
       /** If given, ideas are matched against this source from now on. */
       readonly source?: ScanMode
       /**
-       * Given if a new quick-play pile has replaced the previous one. All data about the previous pile is
+       * Given if a new quick-play scan has replaced the previous one. All data about the previous scan is
        * then outdated.
        */
       readonly pile?: PileInfo
@@ -39,9 +39,9 @@ export interface UserPartsDataState {
   readonly status: LoadStatus
   /** Whether the server has responded for this user. Until then, `data` comes from the preferences. */
   readonly isLoaded: boolean
-  /** The user's parts from all sources. */
+  /** The user's bricks from all sources. */
   readonly data: UserPartsInfo
-  /** The source whose parts the ideas are matched against; null if the user has no parts. */
+  /** The source whose bricks the ideas are matched against; null if the user has no bricks. */
   readonly selectedSource: ScanMode | null
   /** The source shown on the workshop tab. */
   readonly workshopMode: ScanMode
@@ -56,7 +56,7 @@ const lastSourcePreference: Preference<ScanMode | null> = {
 }
 const tutorialShownPreference = flagPreference('isMultiscanTutorialShownKey')
 
-/** The latest known parts. They are shown after a restart until the server has responded. */
+/** The latest known bricks. They are shown after a restart until the server has responded. */
 const lastPartsPreference: Preference<UserPartsInfo> = {
   key: 'lastPartsKey',
   fallback: noUserParts,
@@ -85,7 +85,7 @@ const initialState = {
   multiscanTutorialShown: true,
 } satisfies Partial<UserPartsDataState>
 
-/** Holds the user's parts from all sources, and which source the ideas are matched against. */
+/** Holds the user's bricks from all sources, and which source the ideas are matched against. */
 export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   readonly #load = this.createLoader({
     request: (onStale) => fetchUserPartsInfo(this.services.api, onStale),
@@ -95,8 +95,8 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   /** Source to select after the next successful load. If a load fails, the source stays pending. */
   #pendingSource: ScanMode | undefined
   /**
-   * Photo of the last known quick-play pile. If a pocket has the same photo, another phone has replaced the
-   * pile, and the server has moved it to that pocket.
+   * Photo of the last known quick-play scan. If a pocket has the same photo, another phone has made a new
+   * scan, and the server has turned the old one into that pocket.
    */
   #pilePhotoUrl: string | undefined
 
@@ -116,7 +116,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     this.onClose(events.on('UserChanged', () => void this.#reset()))
   }
 
-  /** Called whenever the user's parts may have changed. `source`: selected after loading, if given. */
+  /** Called whenever the user's bricks may have changed. `source`: selected after loading, if given. */
   async load(source?: ScanMode): Promise<void> {
     if (source) this.#pendingSource = source
     await this.#load()
@@ -139,7 +139,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     if (pocket) this.services.events.send('PileMovedToPocket', { pocket })
   }
 
-  /** Sends `PartsChanged` if another phone of the user has changed the parts. */
+  /** Sends `PartsChanged` if another phone of the user has changed the bricks. */
   async checkOtherDevices(): Promise<void> {
     const { api, events } = this.services
     const { status, data: previousData } = this.state
@@ -181,7 +181,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     this.services.preferences.set(tutorialShownPreference, true)
   }
 
-  /** Returns a source with parts: the selected one, else the one in the preferences, else any. */
+  /** Returns a source with bricks: the selected one, else the one in the preferences, else any. */
   #chooseSource(data: UserPartsInfo): ScanMode | null {
     const { isLoaded, selectedSource } = this.state
     const candidates = [
@@ -192,7 +192,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     return candidates.find((mode) => mode && hasParts(data, mode)) ?? null
   }
 
-  /** Shows a new quick-play pile immediately, without waiting for the server. */
+  /** Shows a new quick-play scan immediately, without waiting for the server. */
   #applyNewPile(pile: PileInfo): void {
     const data = { ...this.state.data, ...pile }
     this.#pilePhotoUrl = pilePhotoUrlOf(data)

@@ -21,13 +21,13 @@ export interface Pile {
   readonly parts: readonly PilePart[]
 }
 
-/** Loads a scan with its bricks. `scanId`: id of a pocket; empty for the quick-play pile. */
+/** Loads a scan with its bricks. `scanId`: id of a pocket; empty for the quick-play scan. */
 export async function fetchPile(api: Api, scanId = ''): Promise<Pile> {
-  const [scan, parts] = await Promise.all([
+  const [scan, bricks] = await Promise.all([
     scanId ? fetchPocket(api, scanId) : fetchQuickPlayScan(api),
     fetchPilePartsByScan(api, scanId),
   ])
-  return { scan: { ...scan, id: scanId || (parts[0]?.scanId ?? '') }, parts }
+  return { scan: { ...scan, id: scanId || (bricks[0]?.scanId ?? '') }, parts: bricks }
 }
 
 async function fetchPocket(api: Api, scanId: string): Promise<ScanSummary> {
@@ -69,7 +69,7 @@ export type PartChange = Partial<PartShape & Pick<PilePart, 'isAvailable' | 'col
  */
 export async function updatePileParts(
   api: Api,
-  parts: readonly PilePart[],
+  bricks: readonly PilePart[],
   { partNum, score, isAvailable, colorName, isTransparent }: PartChange,
 ): Promise<readonly PilePart[]> {
   const change = {
@@ -80,13 +80,13 @@ export async function updatePileParts(
     is_transparent: isTransparent,
   }
   const variables = {
-    scanId: parts[0]!.scanId,
-    parts: parts.map(({ partId }) => ({ part_id: partId, ...change })),
+    scanId: bricks[0]!.scanId,
+    parts: bricks.map(({ partId }) => ({ part_id: partId, ...change })),
     width,
   }
   const response = await api.request(PomUpdateParts, variables, {
     isIdempotent: true,
-    changedIds: parts.map(({ partId }) => partId),
+    changedIds: bricks.map(({ partId }) => partId),
   })
   return toPileParts(response.update_pom_part?.parts)
 }

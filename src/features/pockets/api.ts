@@ -3,7 +3,7 @@ import { type Api, ApiError, type OnStale } from '../../core/api/api'
 import { type ScanSummary, toScanSummary } from '../../core/models/scan-summary'
 import { PomDeleteScan, PomScansSummary } from './operations.generated'
 
-/** Returns all scans of the user, including those in pending transfers. */
+/** Returns all pockets of the user, including those in pending transfers. */
 export async function fetchScansSummary(api: Api, onStale: OnStale | null): Promise<readonly ScanSummary[]> {
   const { user_scans_summary: scans } = await api.request(
     PomScansSummary,

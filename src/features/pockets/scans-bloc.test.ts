@@ -98,7 +98,7 @@ it('loads scans even if the colours are invalid or slow', async () => {
   await holder.load()
   await vi.waitFor(() => expect(holder.colours.state.data).toHaveLength(1))
 
-  // Scans must not wait for a colour request that never finishes.
+  // Pockets must not wait for a colour request that never finishes.
   mockOperation(GetJsonConfig, () => new Promise(() => {}))
   const next = new ScansSummaryBloc(services)
   await next.load()
@@ -141,7 +141,7 @@ it('removes a scan only after the server has deleted it, and announces the chang
   expect(idsOf(holder)).toEqual(['c', 'a'])
   expect(partsChanged).toHaveBeenCalledOnce()
 
-  // Another phone of the user has already deleted the scan.
+  // Another phone of the user has already deleted the pocket.
   server.scans = server.scans.filter(({ id }) => id !== 'c')
   mockOperation(PomDeleteScan, () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND')))
   await holder.scanDeleteRequested('c')

@@ -15,13 +15,13 @@ declare module '../../core/services' {
 }
 
 interface ScansSummaryState {
-  /** Result of the latest load. After an error, the scans of an earlier load stay. */
+  /** Result of the latest load. After an error, the pockets of an earlier load stay. */
   readonly status: Exclude<LoadStatus, 'loading'>
-  /** The user's scans by descending number, without those in pending transfers. */
+  /** The user's pockets by descending number, without those in pending transfers. */
   readonly ownScans: readonly ScanSummary[]
-  /** Scans in pending transfers, grouped by the id of the transfer. */
+  /** Pockets in pending transfers, grouped by the id of the transfer. */
   readonly exportGroups: Readonly<Record<string, readonly ScanSummary[]>>
-  /** Number of all scans, including those in pending transfers. */
+  /** Number of all pockets, including those in pending transfers. */
   readonly scanCount: number
   readonly ownPartCount: number
   readonly ownVerifiedPartCount: number
@@ -41,7 +41,7 @@ const initialState = {
   nextScanNumber: 1,
 } satisfies Partial<ScansSummaryState>
 
-/** The user's saved scans, which are called pockets on the screen. */
+/** The user's pockets. */
 export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
   readonly #load = this.createLoader({
     request: (onStale) =>
@@ -58,7 +58,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     super(services.events, initialState)
     const { events } = services
     this.onClose(events.on('PartsChanged', () => void this.load()))
-    // Shows the new number of reviewed parts immediately. The server's numbers follow with `PartsChanged`.
+    // Shows the new number of reviewed bricks immediately. The server's numbers follow with `PartsChanged`.
     this.onClose(
       events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
         const { ownScans } = this.state
@@ -80,7 +80,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     return this.#colours
   }
 
-  /** Called when the app starts, and whenever scans may have changed. */
+  /** Called when the app starts, and whenever pockets may have changed. */
   async load(): Promise<void> {
     void this.colours.retry()
     await this.#load()
@@ -99,9 +99,9 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     try {
       await deletePomScan(api, scanId)
     } catch (error) {
-      // Reloads the scans, because the server may have deleted this one before the connection was lost.
+      // Reloads the pockets, because the server may have deleted this one before the connection was lost.
       if (!isServerReached(error)) events.send('PartsChanged', {})
-      // If the scan is gone, the user has already deleted it on another phone. This is no error.
+      // If the pocket is gone, the user has already deleted it on another phone. This is no error.
       if (loadStatusOf(error) !== 'gone') throw error
     }
     const scan = this.state.ownScans.find(({ id }) => id === scanId)

@@ -30,7 +30,7 @@ declare module '../../core/events' {
 const fullScreenWidthPx = 1080
 const puzzleCardWidthPx = 480
 
-/** The puzzles that can be built from the user's pile, one deck at a time. */
+/** The puzzles that can be built from the quick-play scan, one deck at a time. */
 export interface PuzzlesFeed {
   readonly totalCount: number
   readonly isOnboardingCompleted: boolean

@@ -57,9 +57,9 @@ export class ScannerActions {
     const isSaved = await this.scanner.scanFinishRequested()
     if (!isSaved) return
     if (!this.#isSingle) {
-      const { scanId, imageUrl, pocketNumber, recognitionItems: parts } = this.scanner.state
+      const { scanId, imageUrl, pocketNumber, recognitionItems: bricks } = this.scanner.state
       const scan = { id: scanId, scanNumber: pocketNumber, verifiedParts: 0, imageUrl }
-      void this.navigator.replace('/scanEdit', { scanId, isNew: true, pile: { scan, parts } })
+      void this.navigator.replace('/scanEdit', { scanId, isNew: true, pile: { scan, parts: bricks } })
       return
     }
     const { ideasCount, puzzlesCount } = this.scanner.state

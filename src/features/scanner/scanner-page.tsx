@@ -91,7 +91,8 @@ export function ScannerPage({ scanner, camera, progress }: ScannerPageProps) {
 }
 
 /**
- * Calls `open` as soon as `isNeeded` is true and the page is visible. React runs no effects in hidden pages.
+ * Calls `open` as soon as `isNeeded` is true and the page is visible: effects don't run in a page that
+ * React's `<Activity>` hides.
  */
 function useOpenWhen(isNeeded: boolean, open: () => void): void {
   const onNeeded = useEffectEvent(open)

@@ -7,7 +7,7 @@ interface CounterStripProps {
   onTap: () => void
 }
 
-/** Paper strip at the edge of the screen with the number of parts. A tap opens the list of these parts. */
+/** Paper strip at the edge of the screen with the number of bricks. A tap opens the list of these bricks. */
 export function CounterStrip({ count, label, onTap }: CounterStripProps) {
   return (
     <Pressable className={styles.strip} aria-label={`${count} ${label}`} onClick={onTap}>

@@ -20,7 +20,7 @@ interface EmptyModePageProps {
   card: ReactNode
 }
 
-/** Page of a mode that has no parts yet. One large button lets the user add some. */
+/** Page of a mode that has no bricks yet. One large button lets the user add some. */
 export function EmptyModePage({ mode, title, text, onTap, children, card }: EmptyModePageProps) {
   const t = useText()
   return (

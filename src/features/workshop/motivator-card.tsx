@@ -39,7 +39,7 @@ export function DemoCard({ onTap }: CardProps) {
   )
 }
 
-/** Shows what users can build from the parts of their sets. */
+/** Shows what users can build from the bricks of their sets. */
 export function SetsCard({ onTap }: CardProps) {
   return (
     <MotivatorCard text="Rebuild your sets " callToAction="into something new >" onTap={onTap}>

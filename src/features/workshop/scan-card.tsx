@@ -9,7 +9,7 @@ interface ScanCardProps {
   onTap: () => void
 }
 
-/** Photo of the last quick-play scan. A tap shows the parts that were found in it. */
+/** Photo of the quick-play scan. A tap shows the bricks that were found in it. */
 export function ScanCard({ data, onTap }: ScanCardProps) {
   const t = useText()
   const days = daysSince(data.scanDate)

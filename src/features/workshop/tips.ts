@@ -15,7 +15,7 @@ export function nextMode(mode: ScanMode, data: UserPartsInfo): ScanMode | null {
   return mode === 'collection' && hasSets ? 'multiscan' : null
 }
 
-/** Returns which tip to show below the parts of a mode; null if there is none. */
+/** Returns which tip to show below the bricks of a mode; null if there is none. */
 export function tipFor(mode: ScanMode, data: UserPartsInfo): 'ideas' | 'leaderboard' | null {
   if (!hasParts(data, mode)) return null
   if (mode === 'single') return data.single.brickCount >= minBricksForIdeas ? 'ideas' : null

@@ -17,7 +17,7 @@ interface WorkshopState {
   readonly hasFullMatch: boolean | null
 }
 
-/** Analytics events for taps that open the user's sets, pockets or their parts. */
+/** Analytics events for taps that open the user's sets, pockets or their bricks. */
 type CollectionEventName =
   | 'sets_collection_tapped'
   | 'sets_parts_collection_tapped'
@@ -103,7 +103,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
     this.services.userParts.multiscanTutorialSeen()
   }
 
-  /** Called when the user opens the ideas, which are then matched with the parts of this mode. */
+  /** Called when the user opens the ideas, which are then matched with the bricks of this mode. */
   ideasTapped(mode: ScanMode, source: 'tips' | 'page' = 'tips'): void {
     const page = { single: 'quick_play_workshop', collection: 'set_workshop', multiscan: 'pockets_workshop' }[
       mode

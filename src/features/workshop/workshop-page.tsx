@@ -78,7 +78,7 @@ function ModePage({ mode, ...props }: ModePageProps) {
   const retry = () => void userParts.load()
 
   // The page for an empty mode appears only after the server has responded. Until then, the app can't know
-  // whether the user has parts.
+  // whether the user has bricks.
   if (!hasItems && (!isLoaded || status === 'error'))
     return <div className={styles.pending}>{hasFailed ? <ErrorState onRetry={retry} /> : <Loader />}</div>
   if (!hasItems) {

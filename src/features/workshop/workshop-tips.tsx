@@ -58,7 +58,7 @@ const tipTexts: Record<ScanMode, readonly [text: Text, callToAction?: Text]> = {
   multiscan: ['Let’s build smth fun with all the pockets!'],
 }
 
-/** Tip that sends the user to the ideas or to the leaderboard. Shown below the parts of a mode. */
+/** Tip that sends the user to the ideas or to the leaderboard. Shown below the bricks of a mode. */
 export function WorkshopTips(props: TipProps) {
   const tip = useStateOf(props.userParts, ({ data }) => tipFor(props.mode, data))
   if (tip === 'ideas') return <IdeasTip {...props} />

@@ -30,14 +30,14 @@ interface PartFinderOptions {
   tips?: PartEditTipsBloc
   photo: string
   /** The bricks whose shape the user selects. */
-  parts: readonly PilePart[]
-  /** Whether `parts` are all bricks of the scan. */
+  bricks: readonly PilePart[]
+  /** Whether `bricks` are all bricks of the scan. */
   isWholeScan?: boolean
   /**
    * Called with the selected shape. If it returns other bricks, the finder continues with those instead of
    * closing.
    */
-  onPick: (shape: PartShape, parts: readonly PilePart[]) => readonly PilePart[] | void
+  onPick: (shape: PartShape, bricks: readonly PilePart[]) => readonly PilePart[] | void
 }
 
 /** Opens a sheet in which the user selects the shape of some bricks. */
@@ -54,27 +54,27 @@ function PartFinder({
   catalogue,
   tips,
   photo,
-  parts: initialParts,
+  bricks: initialBricks,
   isWholeScan,
   onPick,
   close,
 }: PartFinderOptions & { close: Close<void> }) {
   const t = useText()
-  const [parts, setParts] = useState(initialParts)
+  const [bricks, setBricks] = useState(initialBricks)
   const { status, categories, previews, recent } = useStateOf(catalogue)
   const browser = useStateHolder(
     () => new PartBrowserBloc((query) => catalogue.search(query), { group: 'Guesses' }, catalogue.events),
   )
   const { group, category, query } = useStateOf(browser)
-  const guesses = useMemo(() => partsByNumber(categories, bestGuesses(parts)), [categories, parts])
+  const guesses = useMemo(() => partsByNumber(categories, bestGuesses(bricks)), [categories, bricks])
   const header = useRef<HTMLElement>(null)
-  const isScrolled = useIsScrolled(header, `${group} ${category} ${parts[0]?.partId}`)
+  const isScrolled = useIsScrolled(header, `${group} ${category} ${bricks[0]?.partId}`)
 
   const pick = (shape: PartShape) => {
-    const nextParts = onPick(shape, parts)
-    if (!nextParts?.length) return close()
+    const nextBricks = onPick(shape, bricks)
+    if (!nextBricks?.length) return close()
     browser.groupSelected('Guesses')
-    setParts(nextParts)
+    setBricks(nextBricks)
   }
   const pickPart = (part: CatalogPart) => {
     catalogue.partPicked(part)
@@ -84,19 +84,19 @@ function PartFinder({
     const similarCategory = categories.find(
       ({ name, group }) => name === part.categoryName && group === part.categoryGroup,
     )
-    const selectedBricks = <SelectedBricks photo={photo} parts={parts} />
+    const selectedBricks = <SelectedBricks photo={photo} bricks={bricks} />
     const chosen = similarCategory && (await openCategorySheet(part, similarCategory.parts, selectedBricks))
     if (chosen) pickPart(chosen)
   }
   const cellProps = {
-    current: parts.length === 1 ? parts[0]?.partNum : undefined,
+    current: bricks.length === 1 ? bricks[0]?.partNum : undefined,
     onTap: pickPart,
     onLongPress: (part: CatalogPart) => void openSimilar(part),
   }
 
   const finder = (
     <div className={styles.finder}>
-      {parts.length > 1 && (
+      {bricks.length > 1 && (
         <div className={styles.bulk}>
           <h2 className="regular-23">{t('Bulk edit')}</h2>
           <p className={styles.explanation}>
@@ -124,7 +124,7 @@ function PartFinder({
       ) : (
         <PartResults browser={browser} categories={categories} previews={previews} {...cellProps}>
           {guesses.length > 0 && (
-            <Appear key={parts[0]?.partId} className={styles.guesses}>
+            <Appear key={bricks[0]?.partId} className={styles.guesses}>
               <h2 className={styles.heading}>{t('Best guesses')}</h2>
               <PartsGrid parts={guesses} testId="pmScanSuggestedPart_" {...cellProps} />
             </Appear>
@@ -140,7 +140,7 @@ function PartFinder({
         </PartResults>
       )}
       <footer className={styles.footer}>
-        <SelectedBricks key={parts[0]?.partId} photo={photo} parts={parts} />
+        <SelectedBricks key={bricks[0]?.partId} photo={photo} bricks={bricks} />
         <PrimaryButton tone="white" size="m" className={styles.unknown} onClick={() => pick(unknownShape)}>
           {t('Mark as unknown')}
         </PrimaryButton>

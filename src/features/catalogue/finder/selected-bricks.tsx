@@ -17,27 +17,27 @@ const cropMarginPx = 300
 
 interface SelectedBricksProps {
   photo: string
-  parts: readonly PilePart[]
+  bricks: readonly PilePart[]
 }
 
 /** Shows bricks as they appear in the photo. A tap on a single brick enlarges it with its surroundings. */
-export function SelectedBricks({ photo, parts }: SelectedBricksProps) {
-  const [first] = parts
-  if (!first || parts.length > 1) return <CropFan photo={photo} parts={parts} />
-  return <SelectedBrick photo={photo} part={first} />
+export function SelectedBricks({ photo, bricks }: SelectedBricksProps) {
+  const [first] = bricks
+  if (!first || bricks.length > 1) return <CropFan photo={photo} bricks={bricks} />
+  return <SelectedBrick photo={photo} brick={first} />
 }
 
-function SelectedBrick({ photo, part }: { photo: string; part: PilePart }) {
+function SelectedBrick({ photo, brick }: { photo: string; brick: PilePart }) {
   const t = useText()
   const [isExpanded, setExpanded] = useState(false)
   const { width, height } = usePhotoSize(photo)
   const crop = useMemo(
-    () => (isExpanded ? expandCrop(part.crop, cropMarginPx, width, height) : part.crop),
-    [isExpanded, part, width, height],
+    () => (isExpanded ? expandCrop(brick.crop, cropMarginPx, width, height) : brick.crop),
+    [isExpanded, brick, width, height],
   )
   const highlightedBoxes = useMemo(
-    () => [boxInCrop(part.boundingBox, crop, width, height)],
-    [part, crop, width, height],
+    () => [boxInCrop(brick.boundingBox, crop, width, height)],
+    [brick, crop, width, height],
   )
   return (
     <Pressable

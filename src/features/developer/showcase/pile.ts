@@ -1,7 +1,7 @@
 import type { Box } from '../../../core/models/pile-part'
 import photo from './pile.webp'
 
-/** Photo of a small pile, with the boxes of its parts. */
+/** Photo of a small pile, with the boxes of its bricks. */
 export const pile = {
   photo,
   width: 900,

@@ -16,7 +16,7 @@ export interface IdeasGroup {
 
 /** Determines which ideas the feed contains. */
 export interface IdeasQuery extends IdeasFilters {
-  /** Parts source that the ideas are matched with; null if the user has no parts. */
+  /** Source of the bricks that the ideas are matched with; null if the user has no bricks. */
   readonly source: ScanMode | null
   /** null stands for all groups. */
   readonly groupId: string | null

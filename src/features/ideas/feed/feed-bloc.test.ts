@@ -187,7 +187,7 @@ it('shows an error instead of an empty feed, and continues when the server is ba
   await waitOneSecond()
   expect(shownIds()).toBe('abc')
 
-  // Unknown parts are not the same as no parts: the new user's feed waits until their parts have loaded.
+  // Unknown bricks are not the same as no bricks: the new user's feed waits until their bricks have loaded.
   server.parts = failOffline
   events.send('UserChanged', {})
   await waitOneSecond()

@@ -11,7 +11,7 @@ import { FeedAnalytics } from './feed-analytics'
 import { FeedLoader } from './feed-loader'
 
 interface IdeasFeedState extends IdeasQuery {
-  /** Whether the user's parts are known. Until then no ideas can be requested. */
+  /** Whether the user's bricks are known. Until then no ideas can be requested. */
   readonly isReady: boolean
   /** The groups from the server, without "All". */
   readonly groups: readonly IdeasGroup[]
@@ -24,7 +24,7 @@ type IdeasFeedServices = PickServices<
 /** Delay before a tapped group is requested, so that quick taps on several groups send only one request. */
 const groupDebounceMs = 300
 
-/** Ideas for the user's parts, filtered by group, size, and how many of their parts the user has. */
+/** Ideas for the user's bricks, filtered by group, size, and how many of their parts the user has. */
 export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
   readonly ideas: PagedListBloc<IdeaItem>
   readonly analytics: FeedAnalytics
@@ -100,7 +100,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     this.emit({ isReady: false, source: this.services.userParts.state.selectedSource, groups: [] })
   }
 
-  /** Starts a new feed for another parts source or a new scan. */
+  /** Starts a new feed for another source of bricks or a new scan. */
   #startFeed(source: ScanMode | null): void {
     this.#isDefaultFilter = source === 'single'
     const filters = loadIdeasFilters(source, this.services.preferences)
@@ -124,7 +124,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
     try {
       const page = await this.#loader.load(query, cursor, this.ideas.state.items.length > 0)
       if (!isLatest()) return page
-      // The default match filter may find nothing for a small pile. The feed then loads again without the
+      // The default match filter may find nothing for a small scan. The feed then loads again without the
       // filter, because the closest ideas are better than an empty feed.
       if (!page.totalCount && this.#isDefaultFilter && !query.groupId && !query.size) {
         this.#isDefaultFilter = false

@@ -13,7 +13,7 @@ export class FeedLoader {
     private readonly refresh: () => void,
   ) {}
 
-  /** `hasIdeas`: whether the feed already shows ideas. */
+  /** `hasIdeas`: whether the feed already shows ideas, which cached ones must not replace. */
   async load(query: IdeasQuery, cursor: string, hasIdeas: boolean): Promise<IdeasFeedPage> {
     const { api, ideaProgress } = this.services
     let isStale = false
@@ -30,7 +30,7 @@ export class FeedLoader {
     // Unfinished builds come first, because the user can continue them offline.
     const instructions = await ideaProgress.unfinishedInstructions()
     const loadedIdeas = new Map(page.items.map((idea) => [idea.id, idea]))
-    // The cached `userPartCount` and `author` may be outdated: the user's parts may have changed, and the
+    // The cached `userPartCount` and `author` may be outdated: the user's bricks may have changed, and the
     // author may have been blocked.
     const unknownFields = { userPartCount: null, author: null }
     const unfinishedIdeas = instructions.map(

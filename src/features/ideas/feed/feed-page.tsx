@@ -56,7 +56,7 @@ export function IdeasFeedPage({ feed, userParts, saved }: IdeasFeedPageProps) {
   )
 }
 
-/** Shown until the user's parts have loaded, because ideas are matched with them. */
+/** Shown until the user's bricks have loaded, because ideas are matched with them. */
 function PartsPending({ userParts }: { userParts: UserPartsDataBloc }) {
   const isFailed = useStateOf(userParts, ({ status }) => status === 'error')
   return isFailed ? <ErrorState onRetry={() => void userParts.load()} /> : <Loader placement="page" />

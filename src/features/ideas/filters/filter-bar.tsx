@@ -17,7 +17,7 @@ const matchLabels: Record<PartsMatchFilter, Text> = {
 
 /**
  * Two buttons that filter the feed by the size of ideas, and by how many of their parts the user has. For
- * users without parts, the second one explains how ideas are matched.
+ * users without bricks, the second one explains how ideas are matched.
  */
 export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
   const t = useText()

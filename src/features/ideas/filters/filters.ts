@@ -45,13 +45,13 @@ export function loadIdeasFilters(source: ScanMode | null, preferences: Preferenc
   if (source === 'single') return { matchFilter: 'essentialParts', size: null }
   const { matchThresholdKey: threshold, buildableSizeKey: size = null } =
     preferences.get(ideasFiltersPreference)
-  // Users without parts get no match filter. It would hide all ideas, and they have no button to change it.
+  // Users without bricks get no match filter. It would hide all ideas, and they have no button to change it.
   if (!source || threshold === 0) return { matchFilter: 'everything', size }
   return { matchFilter: threshold === 0.8 ? 'essentialParts' : 'allParts', size }
 }
 
 /**
- * Saves the filters for the next start. Users without parts can choose only the size, so the match filter
+ * Saves the filters for the next start. Users without bricks can choose only the size, so the match filter
  * that was saved before isn't overwritten.
  */
 export function saveIdeasFilters(

@@ -4,7 +4,7 @@ import { useText } from '../../../l10n'
 import { PartsSourceIcon } from '../../parts-source'
 import styles from './match-intro.module.css'
 
-/** Explains to users without parts how ideas are matched with their bricks. */
+/** Explains to users without bricks how ideas are matched with the bricks that they have. */
 export function MatchIntro({ onAnswer }: { onAnswer: (answer: 'later' | 'get_started') => void }) {
   const t = useText()
   // In some languages this text starts with a comma, in others with a word, which needs a space before it.

@@ -7,7 +7,7 @@ import styles from './match-sheet.module.css'
 interface MatchBar {
   readonly filter: PartsMatchFilter
   readonly label: Text
-  /** Share of the idea's parts that the user has. */
+  /** Share of the idea's parts that the user has, as text such as ">80%". */
   readonly range: string
   readonly offset: number
   readonly height: number

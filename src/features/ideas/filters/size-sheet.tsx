@@ -7,7 +7,7 @@ import styles from './size-sheet.module.css'
 
 interface SizeBar {
   readonly label: Text
-  /** Number of parts. */
+  /** Number of bricks in the ideas of this size, as text. */
   readonly range: string
   readonly height: number
   readonly description: Text

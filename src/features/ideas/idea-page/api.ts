@@ -78,7 +78,7 @@ export async function fetchIdeaPhotos(
   return toListPage(photos, toUserCraft)
 }
 
-/** Returns the user's pieces that the idea needs, including those that they have taken out of their pile. */
+/** Returns the user's bricks that the idea needs, including those that they have removed from their scans. */
 export async function fetchUserPartsForIdea(
   api: Api,
   ideaId: string,

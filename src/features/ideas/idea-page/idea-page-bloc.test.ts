@@ -15,7 +15,7 @@ const part = (part_num: string, quantity: number) => ({
   media,
   category: { name: 'Bricks', group: 'Bricks' },
 })
-const piece = (part_num: string, is_available = true) => ({ part_num, is_available })
+const brick = (part_num: string, is_available = true) => ({ part_num, is_available })
 const gone = () => Promise.reject(new ApiError('Gone', 'refused', 'NOT_FOUND'))
 
 type Responses = Record<string, (variables: Record<string, unknown>, options?: RequestOptions) => unknown>
@@ -49,8 +49,8 @@ async function openPage(overrides: Responses = {}) {
       user_buildable_parts: {
         parts:
           data_source === 'CURRENT'
-            ? [piece('3001'), piece('3001', false), piece('3003', false)]
-            : ['3001', '3001', '3001', '3003', '3003'].map((number) => piece(number)),
+            ? [brick('3001'), brick('3001', false), brick('3003', false)]
+            : ['3001', '3001', '3001', '3003', '3003'].map((number) => brick(number)),
       },
     }),
     TogglePomFavorite: () => ({

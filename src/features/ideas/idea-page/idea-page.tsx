@@ -32,8 +32,7 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
   const navigator = useNavigator()
   const { status, idea } = useStateOf(page)
   const partsSource = useStateOf(page.parts, (state) => state.source)
-  // If the idea was deleted, the page shows no parts source, because there is nothing to compare the parts
-  // with.
+  // If the idea was deleted, the page shows no source, because there is nothing to compare the bricks with.
   const source = status === 'gone' ? null : partsSource
   const [hadNoSource] = useState(!source)
   const titleRef = useRef<HTMLHeadingElement>(null)
@@ -47,13 +46,13 @@ export function IdeaPage({ page, userParts, saved, follows, args }: IdeaPageProp
   const startBuilding = () => {
     if (!idea) return
     page.startTapped()
-    const { status: partsStatus, pieces } = page.parts.state
+    const { status: partsStatus, bricks } = page.parts.state
     void navigator.push('/builder', {
       ideaId: idea.id,
       source: args.source,
       idea,
       ...(source && { partsSource: source }),
-      ...(partsStatus === 'success' && { userParts: pieces }),
+      ...(partsStatus === 'success' && { userParts: bricks }),
     })
   }
 

@@ -64,10 +64,10 @@ function InstructionsPartsPicker({ instructions, pocketPicker, onClose }: Instru
 
 const amountOf = ({ quantity }: CatalogPart) => `×${quantity}`
 
-/** `picked`: pieces of the part itself. `replaced`: pieces that the user has taken in its place. */
+/** `picked`: bricks of the part itself. `replaced`: bricks that the user has taken in its place. */
 type TakenKind = 'picked' | 'replaced'
 
-/** Returns how many pieces the user has taken for a part, on all pages together. */
+/** Returns how many bricks the user has taken for a part, on all pages together. */
 function countTaken(progress: InstructionsState['progress'], partNumber: string, kind: TakenKind): number {
   const counts = progress?.pages.map(({ parts }) => parts[partNumber]?.[kind].length ?? 0) ?? []
   return counts.reduce((sum, count) => sum + count, 0)

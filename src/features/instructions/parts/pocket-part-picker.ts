@@ -4,7 +4,7 @@ import { type OnTaken, openMissingPartSheet, openPartSheet, type PartPickerServi
 import type { InstructionsBloc } from '../instructions-bloc'
 
 /**
- * Lets the user take pieces out of their pockets for the current page. Extends `StateHolder` only because
+ * Lets the user take bricks out of their pockets for the current page. Extends `StateHolder` only because
  * routes can pass nothing else to their pages.
  */
 export class PocketPartPicker extends StateHolder<object> {
@@ -15,7 +15,7 @@ export class PocketPartPicker extends StateHolder<object> {
     super({})
   }
 
-  /** Shows which pockets contain a part. `takenCount`: number of pieces already taken for it. */
+  /** Shows which pockets contain a part. `takenCount`: number of bricks already taken for it. */
   async pickPart(part: CatalogPart, takenCount: number): Promise<void> {
     this.instructions.analytics.pocketsShown(this.instructions.state)
     await openPartSheet({
@@ -25,7 +25,7 @@ export class PocketPartPicker extends StateHolder<object> {
     })
   }
 
-  /** Lets the user take another piece in place of a missing part. */
+  /** Lets the user take another brick in place of a missing part. */
   async pickReplacement(part: CatalogPart, takenCount: number): Promise<void> {
     await openMissingPartSheet({
       services: this.services,
@@ -40,7 +40,7 @@ export class PocketPartPicker extends StateHolder<object> {
    */
   #createOnTaken({ partNumber }: CatalogPart): OnTaken {
     const { currentPageIndex } = this.instructions.state
-    return (piece, isTaken) =>
-      void this.instructions.instructionPartToggled(partNumber, piece, isTaken, currentPageIndex)
+    return (brick, isTaken) =>
+      void this.instructions.instructionPartToggled(partNumber, brick, isTaken, currentPageIndex)
   }
 }

@@ -31,7 +31,7 @@ it('moves a piece when it is taken for another page or build', async () => {
   const { ideaProgress, store } = createTestClient({})
   for (const id of ['duck', 'boat']) await ideaProgress.getOrCreateIdeaProgress(id, 3)
   const locations = [location, { ...location, pageIndex: 2 }, { ...location, ideaId: 'boat' }]
-  const locationsOfPiece = () =>
+  const locationsOfBrick = () =>
     Object.values(store.progress.get('ann')!.ideas).flatMap(({ ideaId, pages }) =>
       pages.flatMap(({ parts }, pageIndex) =>
         parts[3001]?.picked.includes('a') ? { ideaId, pageIndex } : [],
@@ -39,11 +39,11 @@ it('moves a piece when it is taken for another page or build', async () => {
     )
   for (const { partKey, ...next } of locations) {
     await ideaProgress.togglePickedPart({ partKey, ...next }, 'a', true)
-    expect(locationsOfPiece()).toEqual([next])
+    expect(locationsOfBrick()).toEqual([next])
   }
-  // The piece is now used in the boat. Putting it back from the instructions of the duck works too.
+  // The brick is now used in the boat. Putting it back from the instructions of the duck works too.
   await ideaProgress.togglePickedPart(location, 'a', false)
-  expect(locationsOfPiece()).toEqual([])
+  expect(locationsOfBrick()).toEqual([])
 })
 
 it('keeps the progress when the instructions get longer or shorter', async () => {

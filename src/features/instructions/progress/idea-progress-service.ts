@@ -9,11 +9,11 @@ import {
   type LastViewedPage,
   type PagePartProgress,
   type PartLocation,
-  takenPieceIds,
+  takenBrickIds,
   toggleEntry,
   type UserIdeasProgress,
   withPages,
-  withoutPieces,
+  withoutBricks,
   withPart,
 } from './records'
 import { type BuildingStore, IndexedDbBuildingStore } from './store'
@@ -55,8 +55,8 @@ const turnedPagePreference: Preference<TurnedPage | null> = {
  * is unreachable, the page is sent later.
  */
 export class IdeaProgressService {
-  /** Ids of pieces that were taken or put back recently. The server may not have saved these changes yet. */
-  readonly #pendingPieceIds = new Set<string>()
+  /** Ids of bricks that were taken or put back recently. The server may not have saved these changes yet. */
+  readonly #pendingBrickIds = new Set<string>()
 
   constructor(
     private readonly services: Services,
@@ -65,7 +65,7 @@ export class IdeaProgressService {
     services.events.on('ConnectionRestored', () => void this.syncLastViewedPages())
     services.events.on(
       'PartsChanged',
-      ({ isFromOtherDevice }) => isFromOtherDevice || this.#pendingPieceIds.clear(),
+      ({ isFromOtherDevice }) => isFromOtherDevice || this.#pendingBrickIds.clear(),
     )
     services.events.on('ProfilesMerged', ({ from, to }) => void this.#copyToUser(from, to))
   }
@@ -84,23 +84,23 @@ export class IdeaProgressService {
     return this.#updateIdea(ideaId, (progress = { ideaId, pages: [] }) => withPages(progress, pageCount))
   }
 
-  togglePickedPart(location: PartLocation, pieceId: string, add: boolean): Promise<IdeaProgress> {
-    return this.#togglePiece(location, pieceId, ({ picked, replaced }) => ({
-      picked: toggleEntry(picked, pieceId, (id) => id === pieceId, add),
+  togglePickedPart(location: PartLocation, brickId: string, add: boolean): Promise<IdeaProgress> {
+    return this.#toggleBrick(location, brickId, ({ picked, replaced }) => ({
+      picked: toggleEntry(picked, brickId, (id) => id === brickId, add),
       replaced,
     }))
   }
 
-  /** Records that the user has taken a different piece in place of a part, or has put it back. */
+  /** Records that the user has taken a different brick in place of a part, or has put it back. */
   toggleReplacedPart(
     location: PartLocation,
-    pieceId: string,
+    brickId: string,
     partNum: string,
     add: boolean,
   ): Promise<IdeaProgress> {
-    return this.#togglePiece(location, pieceId, ({ picked, replaced }) => ({
+    return this.#toggleBrick(location, brickId, ({ picked, replaced }) => ({
       picked,
-      replaced: toggleEntry(replaced, { id: pieceId, partNum }, ({ id }) => id === pieceId, add),
+      replaced: toggleEntry(replaced, { id: brickId, partNum }, ({ id }) => id === brickId, add),
     }))
   }
 
@@ -109,19 +109,19 @@ export class IdeaProgressService {
   }
 
   /**
-   * Returns the pieces that were taken for an idea but have been put back into a pocket since, for example
+   * Returns the bricks that were taken for an idea but have been put back into a pocket since, for example
    * because the user has taken the build apart.
    */
-  async findReturnedPieces(progress: IdeaProgress): Promise<ReadonlySet<string>> {
-    const ids = takenPieceIds(progress).filter((id) => !this.#pendingPieceIds.has(id))
+  async findReturnedBricks(progress: IdeaProgress): Promise<ReadonlySet<string>> {
+    const ids = takenBrickIds(progress).filter((id) => !this.#pendingBrickIds.has(id))
     if (!ids.length) return new Set()
     const response = await this.services.api.request(TakenParts, { ids }).catch(() => undefined)
     const taken = new Set(response?.taken_parts ?? ids)
     return new Set(ids.filter((id) => !taken.has(id)))
   }
 
-  removePieces(ideaId: string, ids: ReadonlySet<string>): Promise<IdeaProgress> {
-    return this.#updateIdea(ideaId, (progress = { ideaId, pages: [] }) => withoutPieces(progress, ids))
+  removeBricks(ideaId: string, ids: ReadonlySet<string>): Promise<IdeaProgress> {
+    return this.#updateIdea(ideaId, (progress = { ideaId, pages: [] }) => withoutBricks(progress, ids))
   }
 
   /** Called when the user opens a page. */
@@ -219,16 +219,16 @@ export class IdeaProgressService {
     return this.services.auth.state.userId
   }
 
-  async #togglePiece(
+  async #toggleBrick(
     location: PartLocation,
-    pieceId: string,
+    brickId: string,
     change: (part: PagePartProgress) => PagePartProgress,
   ): Promise<IdeaProgress> {
-    this.#pendingPieceIds.add(pieceId)
-    // A piece can be used only once, so it is removed from all other parts and builds.
-    const withoutPiece = (idea: IdeaProgress) => withoutPieces(idea, new Set([pieceId]), location)
+    this.#pendingBrickIds.add(brickId)
+    // A brick can be used only once, so it is removed from all other parts and builds.
+    const withoutBrick = (idea: IdeaProgress) => withoutBricks(idea, new Set([brickId]), location)
     await this.#updateProgress(this.#userId, (stored) => {
-      const ideas = Object.entries(stored.ideas).map(([id, idea]) => [id, withoutPiece(idea)])
+      const ideas = Object.entries(stored.ideas).map(([id, idea]) => [id, withoutBrick(idea)])
       return { ...stored, ideas: Object.fromEntries(ideas) }
     })
     return this.#updatePart(location, change)

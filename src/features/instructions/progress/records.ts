@@ -4,25 +4,25 @@ import { isEqual } from '../../../core/is-equal'
 export interface PartLocation {
   readonly ideaId: string
   readonly pageIndex: number
-  /** Part number in the instructions. A replacement piece has a different number. */
+  /** Part number in the instructions. A replacement brick has a different number. */
   readonly partKey: string
 }
 
-/** A piece that the user has taken in place of a missing part. */
+/** A brick that the user has taken in place of a missing part. */
 interface ReplacedPart {
-  /** Id of this single piece. All pieces of the same shape share the `partNum`. */
+  /** Id of this single brick. All bricks of the same shape share the `partNum`. */
   readonly id: string
   readonly partNum: string
 }
 
 export interface PagePartProgress {
-  /** Ids of the pieces that the user has taken for this part. */
+  /** Ids of the bricks that the user has taken for this part. */
   readonly picked: readonly string[]
   readonly replaced: readonly ReplacedPart[]
 }
 
 interface PageProgress {
-  /** Pieces taken for each part of the page, by part number in the instructions. */
+  /** Bricks taken for each part of the page, by part number in the instructions. */
   readonly parts: Readonly<Record<string, PagePartProgress>>
 }
 
@@ -54,15 +54,15 @@ export function withPages({ ideaId, pages }: IdeaProgress, pageCount: number): I
   return { ideaId, pages: [...pages, ...newPages] }
 }
 
-/** Returns the ids of all pieces that were taken for an idea. */
-export function takenPieceIds({ pages }: IdeaProgress): string[] {
+/** Returns the ids of all bricks that were taken for an idea. */
+export function takenBrickIds({ pages }: IdeaProgress): string[] {
   return pages.flatMap(({ parts }) =>
     Object.values(parts).flatMap(({ picked, replaced }) => [...picked, ...replaced.map(({ id }) => id)]),
   )
 }
 
-/** Removes pieces, and parts for which no piece is left. `except`: a part that keeps its pieces. */
-export function withoutPieces(
+/** Removes bricks, and parts for which no brick is left. `except`: a part that keeps its bricks. */
+export function withoutBricks(
   progress: IdeaProgress,
   ids: ReadonlySet<string>,
   except?: PartLocation,
@@ -83,7 +83,7 @@ export function withoutPieces(
   return { ...progress, pages }
 }
 
-const noPieces: PagePartProgress = { picked: [], replaced: [] }
+const noBricks: PagePartProgress = { picked: [], replaced: [] }
 
 /** Changes the progress of one part on one page. If `change` returns undefined, the part is removed. */
 export function withPart(
@@ -94,7 +94,7 @@ export function withPart(
 ): IdeaProgress {
   const page = progress.pages[pageIndex]
   if (!page) throw new RangeError(`Page index ${pageIndex} out of range [0, ${progress.pages.length})`)
-  const { [partKey]: before = noPieces, ...others } = page.parts
+  const { [partKey]: before = noBricks, ...others } = page.parts
   const part = change(before)
   const parts = part ? { ...others, [partKey]: part } : others
   return { ...progress, pages: progress.pages.with(pageIndex, { parts }) }

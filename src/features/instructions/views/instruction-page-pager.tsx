@@ -2,7 +2,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import { Appear, AppImage, PartHighlight, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
-import { pieceBoxesOfPage } from '../page-parts'
+import { brickBoxesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
 import styles from './views.module.css'
 
@@ -47,7 +47,7 @@ export function InstructionPagePager({ instructions }: { instructions: Instructi
 function ScanThumbnail({ instructions }: { instructions: InstructionsBloc }) {
   const t = useText()
   const photo = useStateOf(instructions, ({ scanPhoto }) => scanPhoto)
-  const boxes = useStateOf(instructions, (state) => pieceBoxesOfPage(state).boxes)
+  const boxes = useStateOf(instructions, (state) => brickBoxesOfPage(state).boxes)
   if (!photo || boxes.length === 0) return null
   return (
     <Thumbnail

@@ -3,7 +3,7 @@ import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, PartHighlight, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
-import { pieceBoxesOfPage } from '../page-parts'
+import { brickBoxesOfPage } from '../page-parts'
 import { Pager } from '../pager/pager'
 import styles from './views.module.css'
 
@@ -69,8 +69,8 @@ interface PartsOnPhotoProps {
 function PartsOnPhoto({ instructions, page, zoom }: PartsOnPhotoProps) {
   const { boxes, sameColour } = useStateOf(instructions, (state) =>
     page === state.currentPageIndex
-      ? pieceBoxesOfPage(state, state.selectedPartNumber)
-      : pieceBoxesOfPage({ ...state, currentPageIndex: page }),
+      ? brickBoxesOfPage(state, state.selectedPartNumber)
+      : brickBoxesOfPage({ ...state, currentPageIndex: page }),
   )
   return <PartHighlight variant="map" boxes={boxes} chosen={sameColour} zoom={zoom} />
 }

@@ -35,8 +35,8 @@ const brickPictureUrl = (brick: string) => `/pictures/parts/${brick}.webp`
 export const brickPictureUrls = scatteredBricks.map(({ brick }) => brickPictureUrl(brick))
 
 /**
- * Darkens the workshop after the first run, and highlights what the user has chosen: the scan button or the
- * demo.
+ * Offers the first scan after the first run: darkens the workshop, and highlights what the user has chosen,
+ * which is the scan button or the demo.
  */
 export async function openFirstScan(
   { navigator, analytics }: PickServices<'navigator' | 'analytics'>,

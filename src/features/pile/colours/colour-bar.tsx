@@ -17,19 +17,19 @@ export function ColourBar({ page, className }: ColourBarProps) {
   const t = useText()
   const row = useRef<HTMLDivElement>(null)
   const scheme = useStateOf(page.services.scans.colours, ({ data }) => data ?? [])
-  const parts = useStateOf(page.pile, (state) => state.parts)
+  const bricks = useStateOf(page.pile, (state) => state.bricks)
   const { colour: chosenColour, transparency } = useStateOf(page, (state) => state.filter)
   const colours = useMemo(
-    () => countColours(filterParts(parts, { colour: '', transparency }), scheme),
-    [parts, transparency, scheme],
+    () => countColours(filterParts(bricks, { colour: '', transparency }), scheme),
+    [bricks, transparency, scheme],
   )
 
   const chooseTransparency = async () => {
-    const filter = await openTransparencySheet(transparency, transparencyFiltersFor(parts))
+    const filter = await openTransparencySheet(transparency, transparencyFiltersFor(bricks))
     if (filter) page.transparencyFilterChanged(filter)
     smoothScrollTo(row.current, { left: 0 })
   }
-  const isLoading = useStateOf(page, ({ status }) => status === 'loading') && parts.length === 0
+  const isLoading = useStateOf(page, ({ status }) => status === 'loading') && bricks.length === 0
 
   return (
     <div
@@ -38,7 +38,7 @@ export function ColourBar({ page, className }: ColourBarProps) {
       data-testid={isLoading ? 'colors_list_is_loading' : 'colors_list_is_loaded'}
     >
       {isLoading && [0, 1, 2, 3].map((index) => <span key={index} className={styles.placeholder} />)}
-      {parts.length > 0 && (
+      {bricks.length > 0 && (
         <TransparencyButton filter={transparency} onTap={() => void chooseTransparency()} />
       )}
       {colours.map(({ name, color, count }, index) => (

@@ -12,40 +12,40 @@ import styles from './colour-menu.module.css'
 interface ColourMenuProps {
   photo: string
   /** The bricks that get the selected colour. */
-  parts: readonly PilePart[]
+  bricks: readonly PilePart[]
   colours: LoadedBloc<readonly ColorSchemeEntry[]>
   onChoose: (choice: ColourChoice) => void
 }
 
 export function openColourMenu(
   photo: string,
-  parts: readonly PilePart[],
+  bricks: readonly PilePart[],
   colours: ColourMenuProps['colours'],
 ): Promise<ColourChoice | undefined> {
   void colours.retry()
   return openSheet<ColourChoice>(
-    (close) => <ColourMenu photo={photo} parts={parts} colours={colours} onChoose={close} />,
+    (close) => <ColourMenu photo={photo} bricks={bricks} colours={colours} onChoose={close} />,
     { label: getText()('Choose color'), background: 'grey' },
   )
 }
 
-function ColourMenu({ photo, parts, colours, onChoose }: ColourMenuProps) {
+function ColourMenu({ photo, bricks, colours, onChoose }: ColourMenuProps) {
   const t = useText()
-  const [first] = parts
-  const isSingle = parts.length === 1
+  const [first] = bricks
+  const isSingle = bricks.length === 1
   const [transparency, setTransparency] = useState<'opaque' | 'transparent'>(
     isSingle && first?.isTransparent ? 'transparent' : 'opaque',
   )
   return (
     <div className={styles.menu}>
       <header className={styles.header}>
-        <CropFan photo={photo} parts={parts} />
+        <CropFan photo={photo} bricks={bricks} />
         <div>
           <p className={styles.number}>
             {isSingle && first ? !isUnknown(first) && first.partNum : t('Selected')}
           </p>
           <h2 className={styles.name}>
-            {isSingle && first ? partTitle(first, t) : t('bricksCount', { count: parts.length })}
+            {isSingle && first ? partTitle(first, t) : t('bricksCount', { count: bricks.length })}
           </h2>
         </div>
       </header>

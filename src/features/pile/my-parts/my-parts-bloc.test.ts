@@ -61,10 +61,10 @@ it('updates the counts in search results after bricks were removed, as soon as t
 it('the last unknown brick stays visible after its removal, so that it can be restored or named', async () => {
   const services = testServices()
   const unknownBrick = partResponse('brick', { part_num: 'Unknown' })
-  const savedParts = mockPartUpdates(services, [unknownBrick])
+  const savedBricks = mockPartUpdates(services, [unknownBrick])
   services.mockOperation(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
   services.mockOperation(PomPartsSummary, () => {
-    const brick = savedParts.get('brick')!
+    const brick = savedBricks.get('brick')!
     const isUnknown = brick.part_num === 'Unknown'
     const parts = [{ part_num: '3001', user_quantity: 1 }]
     return {
@@ -77,12 +77,12 @@ it('the last unknown brick stays visible after its removal, so that it can be re
   const parts = new MyPartsBloc(partServices(services) as MyPartsBloc['services'])
   const { browser, unknown } = parts
   browser.groupSelected('Unknown')
-  await vi.waitFor(() => expect(unknown.state.shownParts).toHaveLength(1))
+  await vi.waitFor(() => expect(unknown.state.shownBricks).toHaveLength(1))
 
-  await unknown.partAvailabilityToggled(unknown.state.shownParts[0]!)
+  await unknown.brickAvailabilityToggled(unknown.state.shownBricks[0]!)
   await vi.waitFor(() => expect(parts.state.data?.unknown).toEqual([]), 3000)
-  expect([browser.state.group, unknown.state.shownParts.length]).toEqual(['Unknown', 1])
+  expect([browser.state.group, unknown.state.shownBricks.length]).toEqual(['Unknown', 1])
 
-  await unknown.partReplaced(unknown.state.shownParts[0]!, { ...unknownShape, partNum: '3001' })
+  await unknown.brickReplaced(unknown.state.shownBricks[0]!, { ...unknownShape, partNum: '3001' })
   await vi.waitFor(() => expect(browser.state.group).toBe('All'), 3000)
 })

@@ -48,7 +48,7 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
     const hasParts =
       group === 'All' ||
       (group === 'Unknown'
-        ? unknown.length + this.unknown.pile.state.parts.length > 0
+        ? unknown.length + this.unknown.pile.state.bricks.length > 0
         : groupCategories.length > 0)
     if (!hasParts) this.browser.groupSelected('All')
     else if (!groupCategories.some(({ name }) => name === category)) this.browser.categorySelected('')

@@ -18,7 +18,7 @@ interface PartsCabinetProps {
   children: ReactNode
 }
 
-/** Shows the user's own parts by group, with a search in the whole catalogue. */
+/** Shows the user's own bricks by group, with a search in the whole catalogue. */
 export function PartsCabinet({ parts, onPartTap, onPocketTap, onScanTap, children }: PartsCabinetProps) {
   const { browser } = parts
   const t = useText()

@@ -6,26 +6,26 @@ import type { PartsPageBloc } from '../parts/parts-page-bloc'
 import { trySaveWithToast } from '../try-save-with-toast'
 
 /** Opens a menu in which the user can change the shape or colour of a brick, and remove or restore it. */
-export async function editPart(
+export async function editBrick(
   page: PartsPageBloc,
-  part: PilePart,
+  brick: PilePart,
   photo: string,
-  toggleAvailability: (part: PilePart) => void,
+  toggleAvailability: (brick: PilePart) => void,
 ): Promise<void> {
   const { scans, catalogue, tips } = page.services
   catalogue.loadIfStale()
-  const action = await openPartMenu(photo, part, scans.colours.state.data ?? [])
-  if (action === 'remove') toggleAvailability(part)
+  const action = await openPartMenu(photo, brick, scans.colours.state.data ?? [])
+  if (action === 'remove') toggleAvailability(brick)
   if (action === 'shape')
     await openPartFinder({
       catalogue,
       tips,
       photo,
-      parts: [part],
-      onPick: (shape) => void trySaveWithToast(page.partReplaced(part, shape)),
+      bricks: [brick],
+      onPick: (shape) => void trySaveWithToast(page.brickReplaced(brick, shape)),
     })
   if (action === 'colour') {
-    const choice = await openColourMenu(photo, [part], scans.colours)
-    if (choice) await trySaveWithToast(page.partColorChanged(part, choice))
+    const choice = await openColourMenu(photo, [brick], scans.colours)
+    if (choice) await trySaveWithToast(page.brickColorChanged(brick, choice))
   }
 }

@@ -13,15 +13,15 @@ type PartAction = 'shape' | 'colour' | 'remove'
 /** Opens a menu with the possible changes to a brick. */
 export function openPartMenu(
   photo: string,
-  part: PilePart,
+  brick: PilePart,
   scheme: readonly ColorSchemeEntry[],
 ): Promise<PartAction | undefined> {
   const t = getText()
-  const colour = scheme.find(({ name }) => name === part.colorName)?.color
+  const colour = scheme.find(({ name }) => name === brick.colorName)?.color
   return openSheet<PartAction>(
     (close) => (
       <div className={styles.menu}>
-        <PartCard photo={photo} part={part} colour={colour} />
+        <PartCard photo={photo} brick={brick} colour={colour} />
         <div className={styles.actions}>
           <Cell icon="edit-m" hasArrow onClick={() => close('shape')}>
             {t('Change shape')}
@@ -33,36 +33,36 @@ export function openPartMenu(
           >
             {t('Change color')}
           </Cell>
-          <Cell icon={part.isAvailable ? 'delete-m' : 'return-m'} onClick={() => close('remove')}>
-            {part.isAvailable ? t('Mark as removed') : t('Keep')}
+          <Cell icon={brick.isAvailable ? 'delete-m' : 'return-m'} onClick={() => close('remove')}>
+            {brick.isAvailable ? t('Mark as removed') : t('Keep')}
           </Cell>
         </div>
       </div>
     ),
-    { label: accessibleNameOf(part, t), background: 'grey' },
+    { label: accessibleNameOf(brick, t), background: 'grey' },
   )
 }
 
 /** Shows a brick in the photo beside the catalogue picture of its shape. */
-function PartCard({ photo, part, colour }: { photo: string; part: PilePart; colour?: string }) {
+function PartCard({ photo, brick, colour }: { photo: string; brick: PilePart; colour?: string }) {
   const t = useText()
   return (
     <div className={styles.part}>
       <span className={styles.pair}>
-        <PhotoCrop photo={photo} crop={part.crop} className={styles.crop} />
-        {isUnknown(part) ? (
+        <PhotoCrop photo={photo} crop={brick.crop} className={styles.crop} />
+        {isUnknown(brick) ? (
           <span className={styles.picture}>
             <Icon name="question-m" colour="var(--ink-muted)" />
           </span>
         ) : (
-          <AppImage src={part.partImage} alt="" className={styles.picture} />
+          <AppImage src={brick.partImage} alt="" className={styles.picture} />
         )}
       </span>
       <span className={styles.texts}>
-        {!isUnknown(part) && <span className={styles.number}>{part.partNum}</span>}
-        <span className={styles.name}>{partTitle(part, t)}</span>
+        {!isUnknown(brick) && <span className={styles.number}>{brick.partNum}</span>}
+        <span className={styles.name}>{partTitle(brick, t)}</span>
         <span className={styles.colour} style={{ '--background': colour } as CSSProperties}>
-          {catalogueName(t, part.colorName)}
+          {catalogueName(t, brick.colorName)}
         </span>
       </span>
     </div>

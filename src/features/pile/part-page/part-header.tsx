@@ -26,8 +26,11 @@ export function PartHeader({ page, pickProgress, onBack, children }: PartHeaderP
   const heading = useRef<HTMLDivElement>(null)
   const isHeadingHidden = useScrolledUnder(bar, heading, part.partNumber)
   // A page opened by its URL knows only the part number. The first brick provides the rest.
-  const brick = useStateOf(page.pile, ({ parts }) => parts[0])
-  const availableCount = useStateOf(page.pile, ({ parts }) => parts.filter((part) => part.isAvailable).length)
+  const brick = useStateOf(page.pile, ({ bricks }) => bricks[0])
+  const availableCount = useStateOf(
+    page.pile,
+    ({ bricks }) => bricks.filter((brick) => brick.isAvailable).length,
+  )
   const isLoaded = useStateOf(page, ({ status, scans }) => status === 'success' || scans.length > 0)
   const count = isLoaded ? availableCount : page.knownCount
   const category = {

@@ -10,7 +10,7 @@ import styles from './part-page.module.css'
 /** Shows all bricks of one part, by pocket. The user can remove and restore them. */
 export function PartPage({ page }: { page: PartPageBloc }) {
   const navigator = useNavigator()
-  const isDue = useStateOf(page.pile, ({ parts }) => parts.length > 0)
+  const isDue = useStateOf(page.pile, ({ bricks }) => bricks.length > 0)
   return (
     <PartEditTip
       tips={page.services.tips}

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { countColours, filterParts, type PartFilter, applicableFilter } from './part-filter'
 import { brick } from './testing'
 
-const parts = [
+const bricks = [
   brick('red'),
   brick('clear red', { isTransparent: true }),
   brick('gone red', { isAvailable: false }),
@@ -20,7 +20,7 @@ test.each<[PartFilter, ids: string[], colours: string[]]>([
   [{ colour: 'Reds', transparency: 'opaque' }, ['red', 'gone red'], ['Reds 1']],
   [{ colour: 'Blacks', transparency: 'any' }, ['no colour'], ['Blacks 1']],
 ])('the filter %j shows the same bricks that it counts', (filter, ids, colours) => {
-  const shown = filterParts(parts, filter)
+  const shown = filterParts(bricks, filter)
   expect(shown.map(({ partId }) => partId)).toEqual(ids)
   expect(countColours(shown, []).map(({ name, count }) => `${name} ${count}`)).toEqual(colours)
 })
@@ -53,7 +53,7 @@ test.each<[string, PartFilter, string[], PartFilter]>([
 ])('a filter %s', (_, filter, ids, expected) => {
   expect(
     applicableFilter(
-      parts.filter(({ partId }) => ids.includes(partId)),
+      bricks.filter(({ partId }) => ids.includes(partId)),
       filter,
     ),
   ).toEqual(expected)

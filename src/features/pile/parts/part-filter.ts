@@ -20,11 +20,11 @@ export function colourOf({ colorName }: PilePart): string {
   return colorName || 'Blacks'
 }
 
-export function filterParts(parts: readonly PilePart[], { colour, transparency }: PartFilter) {
-  return parts.filter(
-    (part) =>
-      (transparency === 'any' || part.isTransparent === (transparency === 'transparent')) &&
-      (!colour || colourOf(part) === colour),
+export function filterParts(bricks: readonly PilePart[], { colour, transparency }: PartFilter) {
+  return bricks.filter(
+    (brick) =>
+      (transparency === 'any' || brick.isTransparent === (transparency === 'transparent')) &&
+      (!colour || colourOf(brick) === colour),
   )
 }
 
@@ -32,16 +32,16 @@ export function filterParts(parts: readonly PilePart[], { colour, transparency }
  * Returns the colours of the bricks, most frequent first. Removed bricks affect the order, but not the count.
  */
 export function countColours(
-  parts: readonly PilePart[],
+  bricks: readonly PilePart[],
   scheme: readonly ColorSchemeEntry[],
 ): readonly ColourCount[] {
   const counts = new Map<string, { all: number; available: number; readonly rgb: readonly number[] }>()
-  for (const part of parts) {
-    const name = colourOf(part)
+  for (const brick of bricks) {
+    const name = colourOf(brick)
     let colour = counts.get(name)
-    if (!colour) counts.set(name, (colour = { all: 0, available: 0, rgb: part.color }))
+    if (!colour) counts.set(name, (colour = { all: 0, available: 0, rgb: brick.color }))
     colour.all++
-    if (part.isAvailable) colour.available++
+    if (brick.isAvailable) colour.available++
   }
   return [...counts]
     .sort(([, a], [, b]) => b.all - a.all)
@@ -53,9 +53,9 @@ export function countColours(
 }
 
 /** Returns the filters that the user can select. "any" is offered only if the bricks differ in transparency. */
-export function transparencyFiltersFor(parts: readonly PilePart[]): readonly TransparencyFilter[] {
-  const isTransparent = parts.some((part) => part.isTransparent)
-  const isOpaque = parts.some((part) => !part.isTransparent)
+export function transparencyFiltersFor(bricks: readonly PilePart[]): readonly TransparencyFilter[] {
+  const isTransparent = bricks.some((brick) => brick.isTransparent)
+  const isOpaque = bricks.some((brick) => !brick.isTransparent)
   if (isTransparent && isOpaque) return ['any', 'opaque', 'transparent']
   if (isOpaque) return ['opaque']
   return isTransparent ? ['transparent'] : []
@@ -66,13 +66,13 @@ export function transparencyFiltersFor(parts: readonly PilePart[]): readonly Tra
  * more.
  */
 export function applicableFilter(
-  parts: readonly PilePart[],
+  bricks: readonly PilePart[],
   { colour, transparency }: PartFilter,
 ): PartFilter {
-  const availableFilters = transparencyFiltersFor(parts)
+  const availableFilters = transparencyFiltersFor(bricks)
   const applicableTransparency = availableFilters.includes(transparency)
     ? transparency
     : (availableFilters[0] ?? 'any')
-  const hasColour = filterParts(parts, { colour, transparency: applicableTransparency }).length > 0
+  const hasColour = filterParts(bricks, { colour, transparency: applicableTransparency }).length > 0
   return { colour: hasColour ? colour : '', transparency: applicableTransparency }
 }

@@ -29,14 +29,14 @@ interface PartsPageState {
   readonly filter: PartFilter
   /**
    * The bricks that match the filter. The list isn't updated after each change, so that nothing moves below
-   * the user's finger; `PileParts.currentPart` returns the current state of a brick.
+   * the user's finger; `PileParts.currentBrick` returns the current state of a brick.
    */
-  readonly shownParts: readonly PilePart[]
+  readonly shownBricks: readonly PilePart[]
 }
 
-interface LoadedParts {
+interface LoadedBricks {
   readonly scans: readonly ScanSummary[]
-  readonly parts: readonly PilePart[]
+  readonly bricks: readonly PilePart[]
 }
 
 /** State of a page with bricks from one or more scans, which the user can filter and edit. */
@@ -61,7 +61,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     },
     onSuccess: ({ savedBefore, loaded, savedAfter }) => {
       if (savedAfter !== savedBefore) void this.#revalidate({ isUserInitiated: false })
-      else if (isEqual(loaded.parts, savedBefore)) this.emit({ scans: loaded.scans })
+      else if (isEqual(loaded.bricks, savedBefore)) this.emit({ scans: loaded.scans })
       else this.#applyLoaded(loaded)
     },
     onStatus: (status) => this.#applyStatus(status),
@@ -69,10 +69,10 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
 
   constructor(
     readonly services: PartServices,
-    private readonly fetch: () => Promise<LoadedParts>,
-    isIncluded: (part: PilePart) => boolean,
+    private readonly fetch: () => Promise<LoadedBricks>,
+    isIncluded: (brick: PilePart) => boolean,
   ) {
-    super(services.events, { status: 'initial', scans: [], filter: noFilter, shownParts: [] })
+    super(services.events, { status: 'initial', scans: [], filter: noFilter, shownBricks: [] })
     this.pile = new PileParts(services, isIncluded)
     this.onClose(
       () => this.pile.close(),
@@ -89,14 +89,14 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     // Shows changes that were saved on other pages. `pile` has already applied them, because it subscribed to
     // the event first.
     this.onClose(
-      services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.updateShownParts()),
+      services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.updateShownBricks()),
     )
   }
 
-  #applyLoaded({ scans, parts }: LoadedParts): void {
+  #applyLoaded({ scans, bricks }: LoadedBricks): void {
     this.emit({ status: 'success', scans })
-    this.pile.partsLoaded(parts)
-    this.updateShownParts()
+    this.pile.bricksLoaded(bricks)
+    this.updateShownBricks()
   }
 
   #applyStatus(status: LoadStatus): void {
@@ -105,12 +105,15 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   }
 
   #clear(): void {
-    this.emit({ scans: [], shownParts: [] })
-    this.pile.partsLoaded([])
+    this.emit({ scans: [], shownBricks: [] })
+    this.pile.bricksLoaded([])
   }
 
-  /** Applies the filter to the current state of all bricks. Changed bricks may move or disappear. */
-  updateShownParts(): void {
+  /**
+   * Applies the filter again after changes. Changed bricks may move or disappear, so this isn't called when
+   * the user removes or restores a brick.
+   */
+  updateShownBricks(): void {
     this.#applyFilter(this.state.filter)
   }
 
@@ -125,41 +128,41 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   }
 
   /**
-   * Removes a brick from the pile, or restores it. Like the methods below, it throws if the change can't be
+   * Removes a brick from its scan, or restores it. Like the methods below, it throws if the change can't be
    * saved.
    */
-  async partAvailabilityToggled(part: PilePart): Promise<void> {
-    await this.pile.partsChanged([part], { isAvailable: !part.isAvailable })
-    this.#hideDeletedParts()
+  async brickAvailabilityToggled(brick: PilePart): Promise<void> {
+    await this.pile.bricksChanged([brick], { isAvailable: !brick.isAvailable })
+    this.#hideDeletedBricks()
   }
 
-  partReplaced(part: PilePart, shape: PartShape): Promise<void> {
-    return this.#updateWhileSaving(this.pile.partsChanged([part], shape))
+  brickReplaced(brick: PilePart, shape: PartShape): Promise<void> {
+    return this.#updateWhileSaving(this.pile.bricksChanged([brick], shape))
   }
 
-  partColorChanged(part: PilePart, { name, isTransparent }: ColourChoice): Promise<void> {
-    return this.#updateWhileSaving(this.pile.partsChanged([part], { colorName: name, isTransparent }))
+  brickColorChanged(brick: PilePart, { name, isTransparent }: ColourChoice): Promise<void> {
+    return this.#updateWhileSaving(this.pile.bricksChanged([brick], { colorName: name, isTransparent }))
   }
 
   async #updateWhileSaving(saving: Promise<void>): Promise<void> {
-    this.updateShownParts()
+    this.updateShownBricks()
     try {
       await saving
-      this.#hideDeletedParts()
+      this.#hideDeletedBricks()
     } catch (error) {
-      this.updateShownParts()
+      this.updateShownBricks()
       throw error
     }
   }
 
   /** Hides bricks that turned out to be deleted on another phone. All others keep their positions. */
-  #hideDeletedParts(): void {
-    this.emit({ shownParts: this.state.shownParts.filter((part) => this.pile.currentPart(part)) })
+  #hideDeletedBricks(): void {
+    this.emit({ shownBricks: this.state.shownBricks.filter((brick) => this.pile.currentBrick(brick)) })
   }
 
   #applyFilter(requestedFilter: PartFilter): void {
-    const { parts } = this.pile.state
-    const filter = applicableFilter(parts, requestedFilter)
-    this.emit({ filter, shownParts: filterParts(parts, filter) })
+    const { bricks } = this.pile.state
+    const filter = applicableFilter(bricks, requestedFilter)
+    this.emit({ filter, shownBricks: filterParts(bricks, filter) })
   }
 }

@@ -7,19 +7,20 @@ import { brick, mockPartUpdates, partResponse, pileServices } from './testing'
 
 function createPile(ids = ['a', 'b', 'c']) {
   const services = pileServices()
-  const savedParts = mockPartUpdates(
+  const savedBricks = mockPartUpdates(
     services,
     ids.map((id) => partResponse(id)),
   )
   const pile = new PileParts(services, ({ scanId }) => scanId === 'pocket')
-  pile.partsLoaded(ids.map((id) => brick(id)))
-  const shown = () => pile.state.parts.map(({ partId, isAvailable }) => (isAvailable ? partId : `-${partId}`))
-  const part = (id: string) => pile.state.parts.find(({ partId }) => partId === id)!
-  return { services, savedParts, pile, shown, part }
+  pile.bricksLoaded(ids.map((id) => brick(id)))
+  const shown = () =>
+    pile.state.bricks.map(({ partId, isAvailable }) => (isAvailable ? partId : `-${partId}`))
+  const brickOf = (id: string) => pile.state.bricks.find(({ partId }) => partId === id)!
+  return { services, savedBricks, pile, shown, brickOf }
 }
 
 test('quick taps are shown immediately and saved in order, even if one fails', async () => {
-  const { services, pile, shown, part } = createPile()
+  const { services, pile, shown, brickOf } = createPile()
   const order: string[] = []
   services.mockOperation(PomUpdateParts, async ({ parts }) => {
     const [change] = [parts].flat()
@@ -29,7 +30,7 @@ test('quick taps are shown immediately and saved in order, even if one fails', a
     if (change!.part_id === 'b') return failOffline()
     return { update_pom_part: { parts: [partResponse(change!.part_id, { is_available: false })] } }
   })
-  const saved = ['a', 'b', 'c'].map((id) => pile.partsChanged([part(id)], { isAvailable: false }))
+  const saved = ['a', 'b', 'c'].map((id) => pile.bricksChanged([brickOf(id)], { isAvailable: false }))
   expect(shown()).toEqual(['-a', '-b', '-c'])
   expect((await Promise.allSettled(saved)).map(({ status }) => status)).toEqual([
     'fulfilled',
@@ -41,9 +42,9 @@ test('quick taps are shown immediately and saved in order, even if one fails', a
 })
 
 test('queued changes are sent when the user leaves the app, even if the page has closed', async () => {
-  const { services, pile, part } = createPile()
+  const { services, pile, brickOf } = createPile()
   services.mockOperation(PomUpdateParts, () => new Promise<never>(() => {}))
-  for (const id of ['a', 'b', 'c']) void pile.partsChanged([part(id)], { isAvailable: false })
+  for (const id of ['a', 'b', 'c']) void pile.bricksChanged([brickOf(id)], { isAvailable: false })
   await vi.waitFor(() => expect(services.requestsOf(PomUpdateParts)).toHaveLength(1))
   pile.close()
   services.status.appVisibilityChanged('background')
@@ -51,7 +52,7 @@ test('queued changes are sent when the user leaves the app, even if the page has
 })
 
 test('the last change of a brick stays if the response to an earlier one arrives last', async () => {
-  const { services, pile, shown, part } = createPile(['a'])
+  const { services, pile, shown, brickOf } = createPile(['a'])
   const responses: (() => void)[] = []
   services.mockOperation(PomUpdateParts, ({ parts }) => {
     const { is_available } = [parts].flat()[0]!
@@ -59,7 +60,7 @@ test('the last change of a brick stays if the response to an earlier one arrives
       responses.push(() => resolve({ update_pom_part: { parts: [partResponse('a', { is_available })] } })),
     )
   })
-  const saved = [false, true].map((isAvailable) => pile.partsChanged([part('a')], { isAvailable }))
+  const saved = [false, true].map((isAvailable) => pile.bricksChanged([brickOf('a')], { isAvailable }))
   services.status.appVisibilityChanged('background')
   await vi.waitFor(() => expect(responses).toHaveLength(2))
   for (const respond of responses.toReversed()) {
@@ -71,17 +72,17 @@ test('the last change of a brick stays if the response to an earlier one arrives
 })
 
 test('a page that opens while a brick is being saved shows the change, even if its response is older', async () => {
-  const { services, pile, part } = createPile(['a'])
+  const { services, pile, brickOf } = createPile(['a'])
   const nextPage = new PileParts(services, () => true)
-  await pile.partsChanged([part('a')], { isAvailable: false })
-  nextPage.partsLoaded([brick('a')])
-  expect(nextPage.state.parts.map(({ isAvailable }) => isAvailable)).toEqual([false])
+  await pile.bricksChanged([brickOf('a')], { isAvailable: false })
+  nextPage.bricksLoaded([brick('a')])
+  expect(nextPage.state.bricks.map(({ isAvailable }) => isAvailable)).toEqual([false])
 })
 
 test('changing several bricks keeps their other properties and the changes made meanwhile', async () => {
-  const { services, savedParts, pile, part } = createPile()
-  const many = pile.partsChanged(pile.state.parts, { colorName: 'Blues', isTransparent: false })
-  const single = pile.partsChanged([part('b')], { partNum: '3003' })
+  const { services, savedBricks, pile, brickOf } = createPile()
+  const many = pile.bricksChanged(pile.state.bricks, { colorName: 'Blues', isTransparent: false })
+  const single = pile.bricksChanged([brickOf('b')], { partNum: '3003' })
   await Promise.all([many, single])
   expect(services.requestsOf(PomUpdateParts)[0]).toMatchObject({
     parts: ['a', 'b', 'c'].map((part_id) => ({ part_id, color_name: 'Blues' })),
@@ -89,12 +90,12 @@ test('changing several bricks keeps their other properties and the changes made 
   expect(services.requestsOf(PomUpdateParts)[0]!.parts).not.toMatchObject([
     { part_num: expect.anything() as string },
   ])
-  expect(pile.state.parts.map(({ colorName, partNum }) => `${colorName} ${partNum}`)).toEqual([
+  expect(pile.state.bricks.map(({ colorName, partNum }) => `${colorName} ${partNum}`)).toEqual([
     'Blues 3001',
     'Blues 3003',
     'Blues 3001',
   ])
-  expect(savedParts.get('b')).toMatchObject({ color_name: 'Blues', part_num: '3003' })
+  expect(savedBricks.get('b')).toMatchObject({ color_name: 'Blues', part_num: '3003' })
 })
 
 test('a brick deleted on another phone disappears when it is changed, and the other bricks are saved', async () => {
@@ -107,19 +108,19 @@ test('a brick deleted on another phone disappears when it is changed, and the ot
       },
     }
   })
-  await pile.partsChanged(pile.state.parts.slice(0, 2), { isAvailable: false })
+  await pile.bricksChanged(pile.state.bricks.slice(0, 2), { isAvailable: false })
   expect(shown()).toEqual(['-a', 'c'])
 })
 
 test('a box that cannot be saved is reverted, and can be drawn again', async () => {
-  const { services, pile, shown, part } = createPile()
+  const { services, pile, shown, brickOf } = createPile()
   services.mockOperation(PomAddPart, failOffline)
-  const moved = { ...part('a'), boundingBox: { left: 0.5, top: 0.5, right: 0.6, bottom: 0.6 } }
+  const moved = { ...brickOf('a'), boundingBox: { left: 0.5, top: 0.5, right: 0.6, bottom: 0.6 } }
   const savings = [pile.saveBox(moved), pile.saveBox(brick('new'))]
   expect(shown()).toEqual(['a', 'b', 'c', 'new'])
   expect(pile.state.recognising).toEqual(new Set(['a', 'new']))
   for (const saving of savings) await expect(saving).rejects.toThrow(ApiError)
-  expect([shown(), part('a').boundingBox.left, pile.state.recognising.size]).toEqual([
+  expect([shown(), brickOf('a').boundingBox.left, pile.state.recognising.size]).toEqual([
     ['a', 'b', 'c'],
     0.1,
     0,
@@ -129,24 +130,24 @@ test('a box that cannot be saved is reverted, and can be drawn again', async () 
     add_scan_part: { part: partResponse(bbox_id!, { part_num: '3622' }) },
   }))
   await pile.saveBox(moved)
-  expect(part('a').partNum).toBe('3622')
+  expect(brickOf('a').partNum).toBe('3622')
 })
 
 test('changes are saved after the page has closed, and announced once', async () => {
   vi.useFakeTimers()
-  const { services, savedParts, pile, part } = createPile()
+  const { services, savedBricks, pile, brickOf } = createPile()
   const otherPage = new PileParts(services, () => true)
-  otherPage.partsLoaded([part('a'), part('b')])
+  otherPage.bricksLoaded([brickOf('a'), brickOf('b')])
   const onPartsChanged = vi.fn<() => void>()
   services.events.on('PartsChanged', onPartsChanged)
   services.mockOperation(PomDeletePart, () => ({ delete_pom_part: { success: true } }))
 
-  void pile.partsChanged([part('a')], { isAvailable: false })
-  const last = pile.partDeleted(part('b'))
+  void pile.bricksChanged([brickOf('a')], { isAvailable: false })
+  const last = pile.brickDeleted(brickOf('b'))
   pile.close()
   await last
-  expect(savedParts.get('a')).toMatchObject({ is_available: false })
-  expect(otherPage.state.parts).toMatchObject([{ partId: 'a', isAvailable: false }])
+  expect(savedBricks.get('a')).toMatchObject({ is_available: false })
+  expect(otherPage.state.bricks).toMatchObject([{ partId: 'a', isAvailable: false }])
   await vi.runAllTimersAsync()
   expect(onPartsChanged).toHaveBeenCalledTimes(1)
   vi.useRealTimers()

@@ -6,12 +6,12 @@ import { addPilePartBox, deletePilePart, type PartChange, updatePileParts } from
 
 interface PilePartsState {
   /** The bricks with all changes of the user, including unsaved ones. */
-  readonly parts: readonly PilePart[]
-  /** Ids of the bricks in new or moved boxes, until the server has recognised them. */
+  readonly bricks: readonly PilePart[]
+  /** Ids of the bricks whose box on the photo is new or was moved, until the server has recognised them. */
   readonly recognising: ReadonlySet<string>
 }
 
-type Change = (parts: readonly PilePart[]) => readonly PilePart[]
+type Change = (bricks: readonly PilePart[]) => readonly PilePart[]
 
 declare module '../../../core/events' {
   interface AppEvents {
@@ -25,7 +25,7 @@ declare module '../../../core/events' {
  * page has closed. If it can't be saved, it is reverted, but later changes stay.
  */
 export class PileParts extends StateHolder<PilePartsState> {
-  #savedParts: readonly PilePart[] = []
+  #savedBricks: readonly PilePart[] = []
   /**
    * Changes that were saved on other pages before the first response arrived, which may not contain them.
    * Null once it has arrived.
@@ -33,7 +33,9 @@ export class PileParts extends StateHolder<PilePartsState> {
   #changesWhileLoading: Change[] | null = []
   #pendingChanges: readonly Change[] = []
   readonly #enqueue = createSerialQueue()
-  #partsById: { readonly parts: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> } | undefined
+  #bricksById:
+    | { readonly bricks: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> }
+    | undefined
   #announceTimer: ReturnType<typeof setTimeout> | undefined
 
   /**
@@ -42,79 +44,79 @@ export class PileParts extends StateHolder<PilePartsState> {
    */
   constructor(
     private readonly services: PickServices<'api' | 'events' | 'status'>,
-    private readonly isIncluded: (part: PilePart) => boolean,
+    private readonly isIncluded: (brick: PilePart) => boolean,
     private readonly announceDelayMs = 1000,
   ) {
-    super({ parts: [], recognising: new Set() })
+    super({ bricks: [], recognising: new Set() })
     this.onClose(() => this.#announceTimer && this.#announce())
     this.onClose(
       services.events.on('PilePartsSaved', ({ by, change }) => {
         if (by === this) return
         this.#changesWhileLoading?.push(change)
-        this.#updateSavedParts(change(this.#savedParts))
+        this.#updateSavedBricks(change(this.#savedBricks))
       }),
     )
   }
 
   /** Returns the current state of a brick; undefined if the page no longer contains it. */
-  currentPart({ partId }: PilePart): PilePart | undefined {
-    const { parts } = this.state
-    if (this.#partsById?.parts !== parts)
-      this.#partsById = { parts, map: new Map(parts.map((part) => [part.partId, part])) }
-    return this.#partsById.map.get(partId)
+  currentBrick({ partId }: PilePart): PilePart | undefined {
+    const { bricks } = this.state
+    if (this.#bricksById?.bricks !== bricks)
+      this.#bricksById = { bricks, map: new Map(bricks.map((brick) => [brick.partId, brick])) }
+    return this.#bricksById.map.get(partId)
   }
 
   /** Called with the bricks from the server. Pending changes are applied to them. */
-  partsLoaded(parts: readonly PilePart[]): void {
+  bricksLoaded(bricks: readonly PilePart[]): void {
     const changes = this.#changesWhileLoading ?? []
     this.#changesWhileLoading = null
-    this.#updateSavedParts(changes.reduce((all, change) => change(all), parts))
+    this.#updateSavedBricks(changes.reduce((all, change) => change(all), bricks))
   }
 
-  #updateSavedParts(parts: readonly PilePart[]): void {
-    this.#savedParts = parts
-    this.#emitParts()
+  #updateSavedBricks(bricks: readonly PilePart[]): void {
+    this.#savedBricks = bricks
+    this.#emitBricks()
   }
 
   /** Keeps only the bricks whose pocket still exists. */
-  retainParts(isPresent: (part: PilePart) => boolean): void {
-    this.#updateSavedParts(this.#savedParts.filter(isPresent))
+  retainBricks(isPresent: (brick: PilePart) => boolean): void {
+    this.#updateSavedBricks(this.#savedBricks.filter(isPresent))
   }
 
   /**
    * Changes bricks that all belong to the same scan. Like the methods below, it throws if the change can't be
    * saved.
    */
-  partsChanged(parts: readonly PilePart[], change: PartChange): Promise<void> {
-    const ids = new Set(parts.map(({ partId }) => partId))
+  bricksChanged(bricks: readonly PilePart[], change: PartChange): Promise<void> {
+    const ids = new Set(bricks.map(({ partId }) => partId))
     return this.#applyOptimistically(
-      (all) => all.map((part) => (ids.has(part.partId) ? { ...part, ...change } : part)),
+      (all) => all.map((brick) => (ids.has(brick.partId) ? { ...brick, ...change } : brick)),
       async () => {
-        const updatedParts = await updatePileParts(this.services.api, parts, change)
+        const updatedBricks = await updatePileParts(this.services.api, bricks, change)
         // Bricks that are missing from the response were deleted on another phone, so they disappear here
         // too.
         const isNotDeleted = ({ partId }: PilePart) =>
-          !ids.has(partId) || updatedParts.some((part) => part.partId === partId)
-        return (all) => upsertParts(updatedParts)(all.filter(isNotDeleted))
+          !ids.has(partId) || updatedBricks.some((brick) => brick.partId === partId)
+        return (all) => upsertBricks(updatedBricks)(all.filter(isNotDeleted))
       },
     )
   }
 
-  partDeleted(part: PilePart): Promise<void> {
-    const removePart: Change = (all) => all.filter(({ partId }) => partId !== part.partId)
-    return this.#applyOptimistically(removePart, async () => {
-      await deletePilePart(this.services.api, part)
-      return removePart
+  brickDeleted(brick: PilePart): Promise<void> {
+    const removeBrick: Change = (all) => all.filter(({ partId }) => partId !== brick.partId)
+    return this.#applyOptimistically(removeBrick, async () => {
+      await deletePilePart(this.services.api, brick)
+      return removeBrick
     })
   }
 
   /** Saves a new or moved box. The server then recognises the brick in it. */
-  async saveBox(part: PilePart): Promise<void> {
-    const { partId } = part
+  async saveBox(brick: PilePart): Promise<void> {
+    const { partId } = brick
     this.emit({ recognising: new Set([...this.state.recognising, partId]) })
     try {
-      await this.#applyOptimistically(upsertParts([part]), async () =>
-        upsertParts([await addPilePartBox(this.services.api, part)]),
+      await this.#applyOptimistically(upsertBricks([brick]), async () =>
+        upsertBricks([await addPilePartBox(this.services.api, brick)]),
       )
     } finally {
       this.emit({ recognising: new Set([...this.state.recognising].filter((id) => id !== partId)) })
@@ -124,12 +126,12 @@ export class PileParts extends StateHolder<PilePartsState> {
   /** Waits for all pending changes, and returns the saved bricks. */
   async whenSaved(): Promise<readonly PilePart[]> {
     while (this.#pendingChanges.length > 0) await this.#enqueue(async () => {})
-    return this.#savedParts
+    return this.#savedBricks
   }
 
   async #applyOptimistically(change: Change, save: () => Promise<Change>): Promise<void> {
     this.#pendingChanges = [...this.#pendingChanges, change]
-    this.#emitParts()
+    this.#emitBricks()
     // When the user leaves the app, all queued changes are sent immediately, because the phone may then close
     // the app.
     let unsubscribe = () => {}
@@ -138,19 +140,19 @@ export class PileParts extends StateHolder<PilePartsState> {
     )
     try {
       const savedChange = await this.#enqueue(save, userLeft)
-      this.#savedParts = savedChange(this.#savedParts)
+      this.#savedBricks = savedChange(this.#savedBricks)
       this.services.events.send('PilePartsSaved', { by: this, change: savedChange })
     } finally {
       unsubscribe()
       this.#pendingChanges = this.#pendingChanges.filter((other) => other !== change)
-      this.#emitParts()
+      this.#emitBricks()
       this.#scheduleAnnouncement()
     }
   }
 
-  #emitParts(): void {
-    const parts = this.#pendingChanges.reduce((shown, change) => change(shown), this.#savedParts)
-    this.emit({ parts: parts.filter(this.isIncluded) })
+  #emitBricks(): void {
+    const bricks = this.#pendingChanges.reduce((shown, change) => change(shown), this.#savedBricks)
+    this.emit({ bricks: bricks.filter(this.isIncluded) })
   }
 
   #scheduleAnnouncement(): void {
@@ -168,13 +170,13 @@ export class PileParts extends StateHolder<PilePartsState> {
 }
 
 /** Returns a change that replaces the bricks with the same ids, and adds new bricks at the end. */
-function upsertParts(parts: readonly PilePart[]): Change {
-  const byId = new Map(parts.map((part) => [part.partId, part]))
+function upsertBricks(bricks: readonly PilePart[]): Change {
+  const byId = new Map(bricks.map((brick) => [brick.partId, brick]))
   return (all) => {
     const existingIds = new Set(all.map(({ partId }) => partId))
     return [
-      ...all.map((part) => byId.get(part.partId) ?? part),
-      ...parts.filter(({ partId }) => !existingIds.has(partId)),
+      ...all.map((brick) => byId.get(brick.partId) ?? brick),
+      ...bricks.filter(({ partId }) => !existingIds.has(partId)),
     ]
   }
 }

@@ -18,7 +18,7 @@ it('hides the bricks of deleted pockets, and sorts pockets by their new numbers'
   await page.load()
   const shown = () => [
     page.state.scans.map(({ id, scanNumber }) => `${id} ${scanNumber}`),
-    page.state.shownParts.map(({ partId }) => partId),
+    page.state.shownBricks.map(({ partId }) => partId),
   ]
   expect(shown()).toEqual([
     ['red 1', 'blue 2'],

@@ -12,18 +12,18 @@ export class PocketPartsBloc extends PartsPageBloc {
   constructor(
     services: PartServices,
     fetch: () => Promise<readonly PilePart[]>,
-    isIncluded: (part: PilePart) => boolean,
+    isIncluded: (brick: PilePart) => boolean,
   ) {
     const { scans } = services
     super(
       services,
       async () => {
-        const parts = await fetch()
+        const bricks = await fetch()
         const pockets = await loadPockets(scans)
         const pocketIds = new Set(pockets.map(({ id }) => id))
         return {
-          scans: pocketsOf(parts, pockets),
-          parts: parts.filter(({ scanId }) => pocketIds.has(scanId)),
+          scans: pocketsOf(bricks, pockets),
+          bricks: bricks.filter(({ scanId }) => pocketIds.has(scanId)),
         }
       },
       isIncluded,
@@ -37,8 +37,8 @@ export class PocketPartsBloc extends PartsPageBloc {
     this.emit({ scans: sortByNumber(remainingScans) })
     if (remainingScans.length === scans.length) return
     const remainingIds = new Set(remainingScans.map(({ id }) => id))
-    this.pile.retainParts(({ scanId }) => remainingIds.has(scanId))
-    this.updateShownParts()
+    this.pile.retainBricks(({ scanId }) => remainingIds.has(scanId))
+    this.updateShownBricks()
   }
 }
 
@@ -48,8 +48,8 @@ async function loadPockets(scans: ScansSummaryBloc): Promise<readonly ScanSummar
   return scans.state.ownScans
 }
 
-function pocketsOf(parts: readonly PilePart[], pockets: readonly ScanSummary[]): readonly ScanSummary[] {
-  const scanIds = new Set(parts.map(({ scanId }) => scanId))
+function pocketsOf(bricks: readonly PilePart[], pockets: readonly ScanSummary[]): readonly ScanSummary[] {
+  const scanIds = new Set(bricks.map(({ scanId }) => scanId))
   return sortByNumber(pockets.filter(({ id }) => scanIds.has(id)))
 }
 

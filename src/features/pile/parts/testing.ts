@@ -39,20 +39,20 @@ export function mockPartUpdates(
   services: ReturnType<typeof testServices>,
   bricks: readonly PomPartFragment[],
 ) {
-  const savedParts = new Map(bricks.map((part) => [part.part_id!, part]))
+  const savedBricks = new Map(bricks.map((part) => [part.part_id!, part]))
   services.mockOperation(PomUpdateParts, ({ parts }) => {
     const updatedParts = [parts].flat().flatMap((part) => {
       if (!part) return []
       const updated = {
-        ...savedParts.get(part.part_id),
+        ...savedBricks.get(part.part_id),
         ...JSON.parse(JSON.stringify(part)),
       } as PomPartFragment
-      savedParts.set(part.part_id, updated)
+      savedBricks.set(part.part_id, updated)
       return [updated]
     })
     return { update_pom_part: { parts: updatedParts } }
   })
-  return savedParts
+  return savedBricks
 }
 
 /** Creates the services for pages with bricks. */

@@ -3,7 +3,7 @@ import type { PickServices } from '../../../core/services'
 import { openConfirmMenu, tryWithToast } from '../../../design-system'
 import { getText } from '../../../l10n'
 
-/** Asks for confirmation, then deletes a scan or pocket and closes its page. */
+/** Asks for confirmation, then deletes a pocket or the quick-play scan, and closes its page. */
 export async function deleteScan(
   navigator: Navigator,
   { scans }: PickServices<'scans'>,

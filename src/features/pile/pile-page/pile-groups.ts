@@ -9,16 +9,16 @@ const lastGroups = ['Unrecognized', 'Unknown', 'Removed']
  * Sorts bricks into the groups of the catalogue, followed by unrecognised, unknown and removed ones. Within a
  * group, equal parts are next to each other.
  */
-export function groupParts(parts: readonly PilePart[]): readonly Group[] {
+export function groupParts(bricks: readonly PilePart[]): readonly Group[] {
   // Collects the bricks by part number. Sorting these numbers is faster than sorting all bricks.
   const groups = new Map<string, Map<string, PilePart[]>>()
-  for (const part of parts) {
-    const name = part.isAvailable ? part.partGroup || part.partNum : 'Removed'
+  for (const brick of bricks) {
+    const name = brick.isAvailable ? brick.partGroup || brick.partNum : 'Removed'
     let group = groups.get(name)
     if (!group) groups.set(name, (group = new Map()))
-    const sameParts = group.get(part.partNum)
-    if (sameParts) sameParts.push(part)
-    else group.set(part.partNum, [part])
+    const sameBricks = group.get(brick.partNum)
+    if (sameBricks) sameBricks.push(brick)
+    else group.set(brick.partNum, [brick])
   }
   const catalogueGroups = [...groups.keys()].filter((name) => !lastGroups.includes(name))
   return [...sortGroups(catalogueGroups), ...lastGroups].flatMap((name): Group[] => {

@@ -25,32 +25,32 @@ const bricks = [
 
 async function openPilePage() {
   const services = testServices()
-  const savedParts = mockPartUpdates(services, bricks)
+  const savedBricks = mockPartUpdates(services, bricks)
   services.mockOperation(PomScansSummary, () => ({
     user_scans_summary: [{ scan_id: 'pocket', scan_name: 'Rainy Sunday', scan_number: 3 }],
   }))
-  services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [...savedParts.values()] }))
+  services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [...savedBricks.values()] }))
   const page = new PilePageBloc(partServices(services), 'pocket')
   await page.load()
   const groups = () =>
-    groupParts(page.state.shownParts).map(
-      ([name, parts]) => `${name}: ${parts.map(({ partId }) => partId).join(' ')}`,
+    groupParts(page.state.shownBricks).map(
+      ([name, bricks]) => `${name}: ${bricks.map(({ partId }) => partId).join(' ')}`,
     )
-  const part = (id: string) => page.pile.state.parts.find(({ partId }) => partId === id)!
-  return { services, savedParts, page, groups, part }
+  const brickOf = (id: string) => page.pile.state.bricks.find(({ partId }) => partId === id)!
+  return { services, savedBricks, page, groups, brickOf }
 }
 
 test('a removed brick keeps its position until the pile is sorted again', async () => {
-  const { page, groups, part } = await openPilePage()
+  const { page, groups, brickOf } = await openPilePage()
   const before = ['Bricks: brick slope', 'Plates: tile', 'Unknown: unnamed']
   expect(groups()).toEqual(before)
-  await page.partAvailabilityToggled(part('brick'))
+  await page.brickAvailabilityToggled(brickOf('brick'))
   expect(groups()).toEqual(before)
-  expect(part('brick').isAvailable).toBe(false)
+  expect(brickOf('brick').isAvailable).toBe(false)
 
   page.colorTapped('Reds')
   expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Removed: brick'])
-  await page.partColorChanged(part('slope'), { name: 'Greens', isTransparent: false })
+  await page.brickColorChanged(brickOf('slope'), { name: 'Greens', isTransparent: false })
   expect(groups(), 'a brick in another colour is filtered out').toEqual(['Plates: tile', 'Removed: brick'])
   page.colorTapped('Reds')
   expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Unknown: unnamed', 'Removed: brick'])
@@ -81,37 +81,37 @@ test('a pocket deleted on another phone disappears when the pockets are reloaded
   await page.services.scans.load()
   services.mockOperation(PomScansSummary, () => ({ user_scans_summary: [] }))
   services.events.send('PartsChanged', {})
-  await vi.waitFor(() => expect(page.state).toMatchObject({ status: 'gone', shownParts: [], scans: [] }))
+  await vi.waitFor(() => expect(page.state).toMatchObject({ status: 'gone', shownBricks: [], scans: [] }))
 })
 
 test('a brick deleted on another phone disappears when it is tapped', async () => {
-  const { services, page, groups, part } = await openPilePage()
+  const { services, page, groups, brickOf } = await openPilePage()
   services.mockOperation(PomUpdateParts, () => ({ update_pom_part: { parts: [] } }))
-  await page.partAvailabilityToggled(part('brick'))
+  await page.brickAvailabilityToggled(brickOf('brick'))
   expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Unknown: unnamed'])
 })
 
 test('shows changes from another phone, and keeps the changes made meanwhile', async () => {
-  const { services, savedParts, page, part } = await openPilePage()
+  const { services, savedBricks, page, brickOf } = await openPilePage()
   const removeOnOtherPhone = (id: string) => {
-    savedParts.set(id, { ...savedParts.get(id)!, is_available: false })
+    savedBricks.set(id, { ...savedBricks.get(id)!, is_available: false })
     services.events.send('PartsChanged', { isFromOtherDevice: true })
   }
   removeOnOtherPhone('tile')
-  await vi.waitFor(() => expect(part('tile').isAvailable).toBe(false))
+  await vi.waitFor(() => expect(brickOf('tile').isAvailable).toBe(false))
 
   let respond = () => {}
-  const outdatedBricks = [...savedParts.values()]
+  const outdatedBricks = [...savedBricks.values()]
   services.mockOperation(PomBBoxByScan, () => {
-    services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [...savedParts.values()] }))
+    services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [...savedBricks.values()] }))
     return new Promise((resolve) => (respond = () => resolve({ scan_bboxes: outdatedBricks })))
   })
   removeOnOtherPhone('slope')
   await vi.waitFor(() => expect(services.requestsOf(PomBBoxByScan)).toHaveLength(3))
-  await page.partAvailabilityToggled(part('brick'))
+  await page.brickAvailabilityToggled(brickOf('brick'))
   respond()
-  await vi.waitFor(() => expect(part('slope').isAvailable).toBe(false))
-  expect(part('brick').isAvailable).toBe(false)
+  await vi.waitFor(() => expect(brickOf('slope').isAvailable).toBe(false))
+  expect(brickOf('brick').isAvailable).toBe(false)
 
   services.mockOperation(PomBBoxByScan, failOffline)
   removeOnOtherPhone('unnamed')
@@ -124,5 +124,5 @@ test('the pile disappears when the user changes', async () => {
   services.mockOperation(PomBBoxByScan, failOffline)
   services.events.send('UserChanged', {})
   await vi.waitFor(() => expect(page.state.status).toBe('error'))
-  expect([page.state.shownParts, page.state.scans, page.pile.state.parts]).toEqual([[], [], []])
+  expect([page.state.shownBricks, page.state.scans, page.pile.state.bricks]).toEqual([[], [], []])
 })

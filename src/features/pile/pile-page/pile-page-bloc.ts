@@ -4,7 +4,7 @@ import type { PocketLabel } from '../../pockets'
 import { fetchPile, updatePomScan } from '../api'
 import { type PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
 
-/** Holds the bricks of one scan. `scanId`: id of a pocket; undefined for the quick-play pile. */
+/** Holds the bricks of one scan. `scanId`: id of a pocket; undefined for the quick-play scan. */
 export class PilePageBloc extends PartsPageBloc {
   constructor(
     services: PartServices,
@@ -14,9 +14,9 @@ export class PilePageBloc extends PartsPageBloc {
       services,
       async () => {
         const { scan, parts } = await fetchPile(services.api, scanId)
-        return { scans: [scan], parts }
+        return { scans: [scan], bricks: parts }
       },
-      (part) => part.scanId === this.state.scans[0]?.id,
+      (brick) => brick.scanId === this.state.scans[0]?.id,
     )
     this.onClose(
       onChange(
@@ -29,7 +29,7 @@ export class PilePageBloc extends PartsPageBloc {
       services.events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
         if (scanId !== this.state.scans[0]?.id) return
         this.#changeScan({ verifiedParts })
-        this.updateShownParts()
+        this.updateShownBricks()
       }),
     )
   }

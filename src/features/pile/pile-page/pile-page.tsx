@@ -31,7 +31,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
   const navigator = useNavigator()
   const status = useStateOf(page, (state) => state.status)
   const scan = useStateOf(page, (state) => state.scans[0])
-  const isEmpty = useStateOf(page.pile, ({ parts }) => parts.length === 0)
+  const isEmpty = useStateOf(page.pile, ({ bricks }) => bricks.length === 0)
   useEffect(() => setStatusBar('#525252'), [])
 
   const openReview = () => void navigator.push('/scanEdit', { scanId: page.scanId })
@@ -132,7 +132,7 @@ export function PilePage({ page }: { page: PilePageBloc }) {
 
 function ReviewProgress({ page, onTap }: { page: PilePageBloc; onTap: () => void }) {
   const t = useText()
-  const total = useStateOf(page.pile, ({ parts }) => parts.filter((part) => part.isAvailable).length)
+  const total = useStateOf(page.pile, ({ bricks }) => bricks.filter((brick) => brick.isAvailable).length)
   const verified = useStateOf(page, ({ scans }) => scans[0]?.verifiedParts ?? 0)
   const done = Math.min(total, verified)
   return (
@@ -145,33 +145,34 @@ function ReviewProgress({ page, onTap }: { page: PilePageBloc; onTap: () => void
 
 function PartGroups({ page, photo }: { page: PilePageBloc; photo: string }) {
   const t = useText()
-  const shownParts = useStateOf(page, (state) => state.shownParts)
+  const shownBricks = useStateOf(page, (state) => state.shownBricks)
   const sections = useMemo(
     () =>
-      groupParts(shownParts).map(([name, parts], index) => ({
+      groupParts(shownBricks).map(([name, bricks], index) => ({
         key: name,
         heading: (
           <h2 className={styles.heading} data-testid={`pmScanPartGroupName_${index}`}>
-            {catalogueName(t, name)} <span data-testid={`pmScanPartGroupCount_${index}`}>{parts.length}</span>
+            {catalogueName(t, name)}{' '}
+            <span data-testid={`pmScanPartGroupCount_${index}`}>{bricks.length}</span>
           </h2>
         ),
-        parts,
+        bricks,
       })),
-    [shownParts, t],
+    [shownBricks, t],
   )
   const toggleAvailability = useCallback(
-    (part: PilePart) => void trySaveWithToast(page.partAvailabilityToggled(part)),
+    (brick: PilePart) => void trySaveWithToast(page.brickAvailabilityToggled(brick)),
     [page],
   )
-  const renderPart = useCallback(
-    (part: PilePart) => (
-      <PileTile page={page} photo={photo} part={part} toggleAvailability={toggleAvailability} />
+  const renderBrick = useCallback(
+    (brick: PilePart) => (
+      <PileTile page={page} photo={photo} brick={brick} toggleAvailability={toggleAvailability} />
     ),
     [page, photo, toggleAvailability],
   )
   return (
     <PartSections sections={sections} testId="parts_grid_is_loaded">
-      {renderPart}
+      {renderBrick}
     </PartSections>
   )
 }

@@ -4,7 +4,7 @@ import { PilePageBloc } from './pile-page-bloc'
 
 declare module '../../../core/navigation/route' {
   interface PageArguments {
-    /** The bricks of one scan. `scanId`: id of a pocket; omitted for the quick-play pile. */
+    /** The bricks of one scan. `scanId`: id of a pocket; omitted for the quick-play scan. */
     '/scan': { scanId?: string }
   }
 }

@@ -30,7 +30,7 @@ async function createReview(verified_part_count = 0, bricks: readonly PomPartFra
   const review = createReviewBloc(services)
   await vi.waitFor(() => expect(review.state.status).toBe('success'))
   const saved = () => services.requestsOf(PomUpdateScan).map((change) => change.verifiedPartCount)
-  return { services, review, saved, part: (index: number) => review.pile.state.parts[index]! }
+  return { services, review, saved, brickOf: (index: number) => review.pile.state.bricks[index]! }
 }
 
 test.each<[string, before: number, viewed: readonly number[], unknown: number, expected: number]>([
@@ -41,30 +41,30 @@ test.each<[string, before: number, viewed: readonly number[], unknown: number, e
 ])('the reviewed count %s', async (_, before, viewed, unknown, expected) => {
   const { review, saved } = await createReview(before)
   for (const percent of viewed) review.viewedPercentReported(percent)
-  if (unknown) await review.partsReplaced(review.pile.state.parts.slice(0, unknown), unknownShape)
+  if (unknown) await review.bricksReplaced(review.pile.state.bricks.slice(0, unknown), unknownShape)
   expect(review.verifiedParts).toBe(expected)
   review.close()
   await vi.waitFor(() => expect(saved()).toEqual(expected === before ? [] : [expected]))
 })
 
 test('a corrected brick counts as reviewed, but only once', async () => {
-  const { review, part } = await createReview()
+  const { review, brickOf } = await createReview()
   review.viewedPercentReported(30)
   const shape = { ...unknownShape, partNum: '3003' }
-  for (const index of [1, 7, 7, 9]) await review.partsReplaced([part(index)], shape)
+  for (const index of [1, 7, 7, 9]) await review.bricksReplaced([brickOf(index)], shape)
   expect(review.verifiedParts).toBe(5)
   review.viewedPercentReported(80)
   expect(review.verifiedParts).toBe(9)
 })
 
 test('leaving in the middle saves everything, then notifies other pages', async () => {
-  const { services, review, saved, part } = await createReview()
+  const { services, review, saved, brickOf } = await createReview()
   const eventLog: string[] = []
   services.events.on('PilePartsChanged', ({ verifiedParts }) => eventLog.push(`reviewed ${verifiedParts}`))
   services.events.on('PartsChanged', () => eventLog.push(`saved ${saved().join()}`))
   review.stepChanged('classification')
   review.viewedPercentReported(50)
-  const change = review.partsReplaced([part(0)], unknownShape)
+  const change = review.bricksReplaced([brickOf(0)], unknownShape)
   review.close()
   await change
   await vi.waitFor(() => expect(eventLog).toContain('saved 5'))
@@ -82,8 +82,8 @@ test('the selected colour stays in the list when its last brick has changed colo
   const { review } = await createReview()
   review.stepChanged('colorize')
   expect([review.colours, review.state.selectedColor]).toEqual([['Reds', 'Blues'], 'Reds'])
-  for (const part of review.pile.state.parts.slice(0, 6)) review.selectionToggled(part)
-  await review.partsColored(review.pickedParts, { name: 'Greens', isTransparent: true })
+  for (const brick of review.pile.state.bricks.slice(0, 6)) review.selectionToggled(brick)
+  await review.bricksColored(review.pickedBricks, { name: 'Greens', isTransparent: true })
   expect(review.state.picked).toBeNull()
   expect(review.colours).toEqual(['Reds', 'Blues', 'Greens'])
   review.colorSelected('Blues')
@@ -129,16 +129,16 @@ test('analytics of a finished pocket include the latest progress', async () => {
 })
 
 test('offers one doubtful brick after the other, each once', async () => {
-  const { review, part } = await createReview(
+  const { review, brickOf } = await createReview(
     0,
     tenBricks.map((found, index) => ({ ...found, score: [2, 5, 8].includes(index) ? 0.3 : 0.9 })),
   )
-  expect(review.nextDoubtful([part(4)]), 'the named brick was not doubtful').toEqual([])
+  expect(review.nextDoubtful([brickOf(4)]), 'the named brick was not doubtful').toEqual([])
   const offered: string[] = []
-  let bricks: readonly PilePart[] = [part(5)]
+  let bricks: readonly PilePart[] = [brickOf(5)]
   while (bricks[0]) {
     offered.push(bricks[0].partId)
-    void review.partsReplaced(bricks, unknownShape)
+    void review.bricksReplaced(bricks, unknownShape)
     bricks = review.nextDoubtful(bricks)
   }
   expect(offered).toEqual(['5', '8', '2'])
@@ -151,7 +151,7 @@ test('a pocket that was just scanned opens without a request', () => {
   const loadedPile = { scan, parts: toPileParts(tenBricks) }
   const review = new ReviewBloc({ ...services, ...partServices(services) }, analytics, 'pocket', loadedPile)
   expect(review.state).toMatchObject({ status: 'success', scan, selectedColor: 'Reds' })
-  expect(review.pile.state.parts).toHaveLength(10)
+  expect(review.pile.state.bricks).toHaveLength(10)
 
   // A hint opens automatically only the first time.
   const isOpen = () => [new ReviewHintsBloc(services, review).state.isOpen]
@@ -166,6 +166,6 @@ test('a pile that cannot be loaded shows an error, and loads when the server is 
   await vi.waitFor(() => expect(review.state.status).toBe('error'))
   services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: tenBricks }))
   services.events.send('ConnectionRestored', {})
-  await vi.waitFor(() => expect(review.pile.state.parts).toHaveLength(10))
+  await vi.waitFor(() => expect(review.pile.state.bricks).toHaveLength(10))
   expect(review.state.status).toBe('success')
 })

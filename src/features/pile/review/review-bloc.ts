@@ -65,7 +65,7 @@ const reviewPositionPreference: Preference<ReviewPosition | null> = {
 /** Delay between the last scrolling and saving the progress. */
 const saveDelayMs = 1000
 
-/** Guides through the review of a pile. Every correction is saved immediately. */
+/** Guides through the review of a scan. Every correction is saved immediately. */
 export class ReviewBloc extends LoadingHolder<ReviewState> {
   readonly pile: PileParts
   readonly load = this.createLoader({
@@ -99,7 +99,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     })
     // Other pages reload after `PartsChanged`. They are hidden during a review, so a delay of 60 s avoids
     // needless reloads.
-    this.pile = new PileParts(services, (part) => part.scanId === this.state.scan?.id, 60_000)
+    this.pile = new PileParts(services, (brick) => brick.scanId === this.state.scan?.id, 60_000)
     this.onClose(() => void this.#finish())
     if (loadedPile) this.#applyLoaded(loadedPile)
     else void this.load()
@@ -108,7 +108,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   #applyLoaded({ scan, parts }: ReviewedPile): void {
     this.#savedVerifiedParts = scan.verifiedParts
     this.emit({ scan, viewedParts: scan.verifiedParts, viewedPercent: 0 })
-    this.pile.partsLoaded(parts)
+    this.pile.bricksLoaded(parts)
     const savedPosition = this.services.preferences.get(reviewPositionPreference)
     const step = savedPosition?.scanId === scan.id ? savedPosition.step : this.state.step
     this.emit({ status: 'success', step, ...this.#resetColours() })
@@ -120,7 +120,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   /** Colours of the bricks. The selected colour stays in the list even if no brick has it any more. */
   get colours(): readonly string[] {
     const { colours, selectedColor } = this.state
-    const currentColours = new Set(this.pile.state.parts.map(colourOf))
+    const currentColours = new Set(this.pile.state.bricks.map(colourOf))
     return [...new Set([...colours, ...currentColours])].filter(
       (name) => currentColours.has(name) || name === selectedColor,
     )
@@ -128,7 +128,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
 
   /** Number of bricks that haven't been removed. */
   get totalParts(): number {
-    return this.pile.state.parts.filter((part) => part.isAvailable).length
+    return this.pile.state.bricks.filter((brick) => brick.isAvailable).length
   }
 
   stepChanged(step: ScanEditStep): void {
@@ -141,7 +141,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   }
 
   #resetColours(): Pick<ReviewState, 'colours' | 'selectedColor'> {
-    const colours = [...new Set(this.pile.state.parts.map(colourOf))]
+    const colours = [...new Set(this.pile.state.bricks.map(colourOf))]
     return { colours, selectedColor: colours[0] ?? '' }
   }
 
@@ -159,7 +159,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   viewedPercentReported(percent: number): void {
     const viewedPercent = Math.max(this.state.viewedPercent, percent)
     if (viewedPercent === this.state.viewedPercent) return
-    const recognised = countRecognisedParts(this.pile.state.parts)
+    const recognised = countRecognisedParts(this.pile.state.bricks)
     const viewed = Math.floor((recognised * viewedPercent) / 100)
     this.emit({
       viewedPercent,
@@ -181,51 +181,51 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     this.emit({ picked: picked.size > 0 ? picked : null })
   }
 
-  selectionSet(parts: readonly PilePart[]): void {
-    this.emit({ picked: parts.length > 0 ? new Set(parts.map(({ partId }) => partId)) : null })
+  selectionSet(bricks: readonly PilePart[]): void {
+    this.emit({ picked: bricks.length > 0 ? new Set(bricks.map(({ partId }) => partId)) : null })
   }
 
-  get pickedParts(): readonly PilePart[] {
+  get pickedBricks(): readonly PilePart[] {
     const { picked } = this.state
-    return picked ? this.pile.state.parts.filter(({ partId }) => picked.has(partId)) : []
+    return picked ? this.pile.state.bricks.filter(({ partId }) => picked.has(partId)) : []
   }
 
-  partsReplaced(parts: readonly PilePart[], shape: PartShape): Promise<void> {
+  bricksReplaced(bricks: readonly PilePart[], shape: PartShape): Promise<void> {
     this.emit({ picked: null })
-    for (const { partId } of parts) this.#corrected.add(partId)
-    return this.pile.partsChanged(parts, shape)
+    for (const { partId } of bricks) this.#corrected.add(partId)
+    return this.pile.bricksChanged(bricks, shape)
   }
 
   /**
    * If the user has corrected a single doubtful brick, returns the next doubtful one, so that the part finder
    * can continue with it. Otherwise returns an empty list.
    */
-  nextDoubtful(namedParts: readonly PilePart[]): readonly PilePart[] {
-    const [namedPart] = namedParts
-    if (!namedPart || namedParts.length > 1 || !isDoubtful(namedPart)) return []
-    const { parts } = this.pile.state
-    const index = parts.findIndex(({ partId }) => partId === namedPart.partId)
-    const next = [...parts.slice(index + 1), ...parts.slice(0, index)].find(
-      (part) => part.isAvailable && isDoubtful(part),
+  nextDoubtful(namedBricks: readonly PilePart[]): readonly PilePart[] {
+    const [namedBrick] = namedBricks
+    if (!namedBrick || namedBricks.length > 1 || !isDoubtful(namedBrick)) return []
+    const { bricks } = this.pile.state
+    const index = bricks.findIndex(({ partId }) => partId === namedBrick.partId)
+    const next = [...bricks.slice(index + 1), ...bricks.slice(0, index)].find(
+      (brick) => brick.isAvailable && isDoubtful(brick),
     )
     return next ? [next] : []
   }
 
-  partsColored(parts: readonly PilePart[], { name, isTransparent }: ColourChoice): Promise<void> {
+  bricksColored(bricks: readonly PilePart[], { name, isTransparent }: ColourChoice): Promise<void> {
     this.emit({ picked: null })
-    return this.pile.partsChanged(parts, { colorName: name, isTransparent })
+    return this.pile.bricksChanged(bricks, { colorName: name, isTransparent })
   }
 
   /** Number of reviewed bricks. After scrolling to the end, these are all bricks that have a part number. */
   get verifiedParts(): number {
-    return this.#countVerifiedParts(this.pile.state.parts)
+    return this.#countVerifiedParts(this.pile.state.bricks)
   }
 
-  #countVerifiedParts(parts: readonly PilePart[]): number {
-    const recognised = countRecognisedParts(parts)
+  #countVerifiedParts(bricks: readonly PilePart[]): number {
+    const recognised = countRecognisedParts(bricks)
     const { viewedPercent, viewedParts } = this.state
     if (viewedPercent === 100) return recognised
-    const correctedLater = parts.slice(viewedParts).filter(({ partId }) => this.#corrected.has(partId))
+    const correctedLater = bricks.slice(viewedParts).filter(({ partId }) => this.#corrected.has(partId))
     const verified = viewedParts + countRecognisedParts(correctedLater)
     return Math.max(Math.min(recognised, verified), this.#savedVerifiedParts)
   }
@@ -266,6 +266,6 @@ export function isDoubtful({ partNum, score }: PilePart): boolean {
 }
 
 /** Counts the bricks that have a part number and haven't been removed. */
-function countRecognisedParts(parts: readonly PilePart[]): number {
-  return parts.filter((part) => part.isAvailable && !isUnknown(part)).length
+function countRecognisedParts(bricks: readonly PilePart[]): number {
+  return bricks.filter((brick) => brick.isAvailable && !isUnknown(brick)).length
 }

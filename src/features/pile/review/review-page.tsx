@@ -23,7 +23,7 @@ interface ReviewProps {
 export interface ReviewStepProps extends ReviewProps {
   /** Returns to the previous step, or closes the review. */
   onBack: () => void
-  /** Closes the whole review. Called by the button for the next step if the pile contains no bricks. */
+  /** Closes the whole review. Called by the button for the next step if the scan contains no bricks. */
   onClose: () => void
   /** Called when the user has finished the last step. */
   onDone: () => void
@@ -67,7 +67,7 @@ export function ReviewPage({
  * bricks, Back cancels that instead.
  */
 function useReviewBack({ review, boxes }: ReviewProps): void {
-  const isEditingBox = useStateOf(boxes, ({ editedPart }) => editedPart !== null)
+  const isEditingBox = useStateOf(boxes, ({ editedBrick }) => editedBrick !== null)
   const isPicking = useStateOf(review, ({ picked }) => picked !== null)
   const step = useStateOf(review, (state) => state.step)
   const isEditing = isEditingBox || isPicking
@@ -82,7 +82,7 @@ function useReviewBack({ review, boxes }: ReviewProps): void {
   )
 }
 
-/** Shown while the pile is loading, or if that fails. */
+/** Shown while the scan is loading, or if that fails. */
 function LoadingPage({ review }: Pick<ReviewProps, 'review'>) {
   const t = useText()
   const navigator = useNavigator()

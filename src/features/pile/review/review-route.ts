@@ -6,7 +6,7 @@ import { ReviewHintsBloc } from './review-hints-bloc'
 import { ReviewPage } from './review-page'
 
 interface ReviewArguments {
-  /** Id of a pocket; omitted for the quick-play pile. */
+  /** Id of a pocket; omitted for the quick-play scan. */
   scanId?: string
   /** Whether the scan was taken just now. */
   isNew?: boolean
@@ -16,7 +16,7 @@ interface ReviewArguments {
 
 declare module '../../../core/navigation/route' {
   interface PageArguments {
-    /** Review of a pocket or of the quick-play pile. */
+    /** Review of a pocket or of the quick-play scan. */
     '/scanEdit': ReviewArguments
   }
 }

@@ -8,11 +8,11 @@ import styles from './crop-tile.module.css'
 interface PartCropTileProps {
   /** URL of the scan's photo. */
   photo: string
-  part: PilePart
+  brick: PilePart
   /** Whether the brick is selected; undefined unless the user is selecting several bricks. */
   isPicked?: boolean
-  onTap: (part: PilePart) => void
-  onLongPress?: (part: PilePart) => void
+  onTap: (brick: PilePart) => void
+  onLongPress?: (brick: PilePart) => void
   testId?: string
 }
 
@@ -21,31 +21,31 @@ interface PartCropTileProps {
  */
 export const PartCropTile = memo(function PartCropTile({
   photo,
-  part,
+  brick,
   isPicked,
   onTap,
   onLongPress,
   testId,
 }: PartCropTileProps) {
   const t = useText()
-  const longPress = useLongPress(onLongPress && (() => onLongPress(part)))
+  const longPress = useLongPress(onLongPress && (() => onLongPress(brick)))
   const isPicking = isPicked !== undefined
   return (
     <Pressable
       {...longPress}
       // Lets `restoreLostFocus` find the button again after sorting.
-      name={part.partId}
+      name={brick.partId}
       className={styles.tile}
-      aria-label={accessibleNameOf(part, t)}
-      aria-pressed={isPicking ? isPicked : part.isAvailable}
-      data-removed={!part.isAvailable || undefined}
+      aria-label={accessibleNameOf(brick, t)}
+      aria-pressed={isPicking ? isPicked : brick.isAvailable}
+      data-removed={!brick.isAvailable || undefined}
       data-picking={isPicking || undefined}
       data-picked={isPicked || undefined}
       data-testid={testId}
-      onClick={() => onTap(part)}
+      onClick={() => onTap(brick)}
     >
-      <PhotoCrop photo={photo} crop={part.crop} className={styles.crop} />
-      {!part.isAvailable && !isPicking && (
+      <PhotoCrop photo={photo} crop={brick.crop} className={styles.crop} />
+      {!brick.isAvailable && !isPicking && (
         <>
           <Icon name="return-m" className={styles.restoreIcon} />
           <span className={styles.stamp}>{t('Removed')}</span>

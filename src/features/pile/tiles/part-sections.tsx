@@ -6,7 +6,7 @@ import styles from './part-sections.module.css'
 export interface PartSection {
   readonly key: string
   readonly heading: ReactNode
-  readonly parts: readonly PilePart[]
+  readonly bricks: readonly PilePart[]
   /** Whether the section has a grey background. */
   readonly isDimmed?: boolean
 }
@@ -18,7 +18,7 @@ interface PartSectionsProps {
    * Renders a brick. `index` counts within the section. Use `useCallback`, so that rows don't render
    * needlessly.
    */
-  children: (part: PilePart, index: number, section: PartSection) => ReactNode
+  children: (brick: PilePart, index: number, section: PartSection) => ReactNode
 }
 
 interface Row {
@@ -26,7 +26,7 @@ interface Row {
   readonly section: PartSection
   /** Index of the row's first brick within the section; undefined if the row is the heading. */
   readonly startIndex?: number
-  readonly parts?: readonly PilePart[]
+  readonly bricks?: readonly PilePart[]
 }
 
 /** A virtual list of bricks in sections with headings. */
@@ -35,12 +35,12 @@ export function PartSections({ sections, testId, children }: PartSectionsProps) 
   const columns = useIsWide(container) ? 5 : 3
   const rows = useMemo(() => sections.flatMap((section) => rowsOf(section, columns)), [sections, columns])
   const renderRow = useCallback(
-    ({ section, startIndex = 0, parts }: Row) => (
+    ({ section, startIndex = 0, bricks }: Row) => (
       <div className={styles.row} data-dimmed={section.isDimmed || undefined}>
-        {parts ? (
+        {bricks ? (
           <div className={styles.tiles} style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
-            {parts.map((part, index) => (
-              <div key={part.partId}>{children(part, startIndex + index, section)}</div>
+            {bricks.map((brick, index) => (
+              <div key={brick.partId}>{children(brick, startIndex + index, section)}</div>
             ))}
           </div>
         ) : (
@@ -52,7 +52,7 @@ export function PartSections({ sections, testId, children }: PartSectionsProps) 
   )
   return (
     <div ref={container} data-testid={testId}>
-      <VirtualList rows={rows} keyOf={({ key }) => key} heightOf={({ parts }) => (parts ? 121 : 72)}>
+      <VirtualList rows={rows} keyOf={({ key }) => key} heightOf={({ bricks }) => (bricks ? 121 : 72)}>
         {renderRow}
       </VirtualList>
     </div>
@@ -60,14 +60,14 @@ export function PartSections({ sections, testId, children }: PartSectionsProps) 
 }
 
 function rowsOf(section: PartSection, columns: number): readonly Row[] {
-  const { key, parts } = section
+  const { key, bricks } = section
   const rows: Row[] = [{ key, section }]
-  for (let startIndex = 0; startIndex < parts.length; startIndex += columns)
+  for (let startIndex = 0; startIndex < bricks.length; startIndex += columns)
     rows.push({
       key: `${key} ${startIndex}`,
       section,
       startIndex,
-      parts: parts.slice(startIndex, startIndex + columns),
+      bricks: bricks.slice(startIndex, startIndex + columns),
     })
   return rows
 }

@@ -18,7 +18,7 @@ interface PocketSectionsProps {
    * Called when the user removes or restores a brick, and again with the opposite value if that can't be
    * saved.
    */
-  onTaken?: (part: PilePart, isTaken: boolean) => void
+  onTaken?: (brick: PilePart, isTaken: boolean) => void
 }
 
 /** Shows bricks by pocket. A tap removes or restores a brick. Removed ones are listed at the end. */
@@ -26,48 +26,53 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
   const t = useText()
   const status = useStateOf(page, (state) => state.status)
   const scans = useStateOf(page, (state) => state.scans)
-  const shownParts = useStateOf(page, (state) => state.shownParts)
-  const isEmpty = useStateOf(page.pile, ({ parts }) => parts.length === 0)
+  const shownBricks = useStateOf(page, (state) => state.shownBricks)
+  const isEmpty = useStateOf(page.pile, ({ bricks }) => bricks.length === 0)
 
   const sections = useMemo(() => {
     const createSections = (isDimmed: boolean) =>
       scans.flatMap((scan): PartSection[] => {
-        const sectionParts = shownParts.filter(
-          (part) => part.scanId === scan.id && part.isAvailable !== isDimmed,
+        const sectionBricks = shownBricks.filter(
+          (brick) => brick.scanId === scan.id && brick.isAvailable !== isDimmed,
         )
-        if (sectionParts.length === 0) return []
+        if (sectionBricks.length === 0) return []
         const heading = <PocketName scan={scan} isDimmed={isDimmed} onTap={onPocketTap} />
         return [
-          { key: `${isDimmed ? 'removed' : 'available'}-${scan.id}`, heading, parts: sectionParts, isDimmed },
+          {
+            key: `${isDimmed ? 'removed' : 'available'}-${scan.id}`,
+            heading,
+            bricks: sectionBricks,
+            isDimmed,
+          },
         ]
       })
     const removedSections = createSections(true)
     const removedHeading: PartSection = {
       key: 'removed',
       heading: <h2 className={styles.removedHeading}>{t('Removed')}</h2>,
-      parts: [],
+      bricks: [],
       isDimmed: true,
     }
     return [
       ...createSections(false),
       ...(removedSections.length > 0 ? [removedHeading, ...removedSections] : []),
     ]
-  }, [shownParts, scans, onPocketTap, t])
+  }, [shownBricks, scans, onPocketTap, t])
 
   const toggleAvailability = useCallback(
-    async (part: PilePart) => {
-      const saving = trySaveWithToast(page.partAvailabilityToggled(part))
-      onTaken?.(part, part.isAvailable)
-      if (!(await saving)) onTaken?.(part, !part.isAvailable)
+    async (brick: PilePart) => {
+      const saving = trySaveWithToast(page.brickAvailabilityToggled(brick))
+      onTaken?.(brick, brick.isAvailable)
+      if (!(await saving)) onTaken?.(brick, !brick.isAvailable)
     },
     [page, onTaken],
   )
-  const renderPart = useCallback(
-    (part: PilePart) => (
+  const renderBrick = useCallback(
+    (brick: PilePart) => (
       <PileTile
         page={page}
-        photo={scans.find(({ id }) => id === part.scanId)?.imageUrl ?? ''}
-        part={part}
+        photo={scans.find(({ id }) => id === brick.scanId)?.imageUrl ?? ''}
+        brick={brick}
         toggleAvailability={toggleAvailability}
       />
     ),
@@ -79,7 +84,7 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
       {status === 'error' && <ErrorState onRetry={() => void page.load()} compact={!isEmpty} />}
       {status === 'loading' && isEmpty && <Loader placement="page" />}
       {status === 'success' && isEmpty && <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />}
-      <PartSections sections={sections}>{renderPart}</PartSections>
+      <PartSections sections={sections}>{renderBrick}</PartSections>
     </>
   )
 }

@@ -25,7 +25,7 @@ const formats: readonly { name: PartsExportType; icon: IconName; title: Text; te
 ]
 
 /**
- * Lets the user choose a format, and shares the parts of the pockets as a file. Returns false if the user
+ * Lets the user choose a format, and shares the part list of the pockets as a file. Returns false if the user
  * closes the sheet instead.
  */
 export async function openExportSheet(

@@ -1,6 +1,6 @@
 import type { AuthenticatedRestClient } from '../../../core/api/rest'
 
-/** `vurorevizi` contains all details of the parts, `rebrickable` only what that site can import. */
+/** `vurorevizi` contains all details of the bricks, `rebrickable` only what that site can import. */
 export type PartsExportType = 'vurorevizi' | 'rebrickable'
 
 const fileNames: Record<PartsExportType, string> = {
@@ -11,7 +11,7 @@ const fileNames: Record<PartsExportType, string> = {
 /** More ids would make the address longer than the 8 KB that some proxies accept. */
 const maxIdsInAddress = 150
 
-/** Returns the parts of the scans as a CSV file. */
+/** Returns the bricks of the pockets as a CSV file. */
 export async function exportPartList(
   rest: Pick<AuthenticatedRestClient, 'request'>,
   format: PartsExportType,

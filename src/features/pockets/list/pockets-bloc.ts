@@ -4,7 +4,7 @@ import { onChange, StateHolder } from '../../../core/state-holder'
 import type { ExportServices } from '../export/export-sheet'
 import { cancelScansExport, declareScansExport } from '../transfer/api'
 
-/** Purpose for which the user picks pockets: a file with their parts, or a transfer to another user. */
+/** Purpose for which the user picks pockets: a file with their part list, or a transfer to another user. */
 type ExportType = 'file' | 'transfer'
 
 interface PocketsState {
@@ -89,7 +89,7 @@ export class PocketsBloc extends StateHolder<PocketsState> {
       return await request()
     } finally {
       this.emit({ isBusy: false })
-      // Reloads the user's parts, because ideas can't use pockets in a pending transfer. This is also done
+      // Reloads the user's bricks, because ideas can't use pockets in a pending transfer. This is also done
       // after an error: the server may have made the change although its response was lost.
       this.services.events.send('PartsChanged', {})
     }

@@ -8,17 +8,17 @@ import {
   PreviewImportScans,
 } from '../operations.generated'
 
-/** Scans in a transfer, as the recipient sees them. */
+/** Pockets in a transfer, as the recipient sees them. */
 export interface OfferedScans {
   readonly scanCount: number
   readonly partCount: number
-  /** One URL per scan; empty for a scan without a picture. */
+  /** One URL per pocket; empty for a pocket without a picture. */
   readonly imageUrls: readonly string[]
 }
 
 /**
- * Offers the scans to another user, and returns the id of the transfer. The scans stay with the sender until
- * the transfer is accepted.
+ * Offers the pockets to another user, and returns the id of the transfer. The pockets stay with the sender
+ * until the transfer is accepted.
  */
 export async function declareScansExport(api: Api, scanIds: readonly string[]): Promise<string> {
   const { declare_scans_export: transfer } = await api.request(DeclareScansExport, { scan_ids: [...scanIds] })
@@ -33,8 +33,8 @@ export async function cancelScansExport(api: Api, exportId: string): Promise<boo
 }
 
 /**
- * Returns the id of a web page that shows the scans. Unlike `exportId`, this id doesn't let others accept the
- * scans.
+ * Returns the id of a web page that shows the pockets. Unlike `exportId`, this id doesn't let others accept
+ * them.
  */
 export async function fetchExportPreviewId(api: Api, exportId: string): Promise<string> {
   const { preview_id: id } = await api.request(GetPreviewID, { export_id: exportId })

@@ -9,8 +9,8 @@ import { OfferedScansBloc, type TransferServices } from './offered-scans-bloc'
 const openExportIds = new Set<string>()
 
 /**
- * Shows the scans of a transfer, and lets the user accept them. Does nothing if the dialog for this transfer
- * is already open.
+ * Shows the pockets of a transfer, and lets the user accept them. Does nothing if the dialog for this
+ * transfer is already open.
  */
 export async function openImportDialog(services: TransferServices, exportId: string): Promise<void> {
   if (openExportIds.has(exportId)) return
@@ -35,7 +35,8 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
     } catch (error) {
       setAcceptStatus('failed')
       throwUnlessApiError(error)
-      // Loads the transfer again: another user may have accepted the scans, or the sender may have cancelled.
+      // Loads the transfer again: another user may have accepted the pockets, or the sender may have
+      // cancelled.
       if (error.kind === 'refused') void offered.load()
     }
   }

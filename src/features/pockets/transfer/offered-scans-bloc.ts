@@ -8,7 +8,7 @@ export type TransferServices = PickServices<'api' | 'events' | 'scans' | 'userPa
 const noScans: OfferedScans = { scanCount: 0, partCount: 0, imageUrls: [] }
 
 /**
- * Scans that another user offers. `scanCount` is 0 once they have been accepted or the transfer was
+ * Pockets that another user offers. `scanCount` is 0 once they have been accepted or the transfer was
  * cancelled.
  */
 export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
@@ -29,18 +29,18 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
     return /^[\da-f-]{36}$/i.test(this.exportId)
   }
 
-  /** Whether these are the user's own scans. Users can't accept scans that they have offered. */
+  /** Whether these are the user's own pockets. Users can't accept pockets that they have offered. */
   get isOwn(): boolean {
     return this.exportId in this.services.scans.state.exportGroups
   }
 
-  /** Accepts the scans, which then belong to the signed-in user. Can be called again after an error. */
+  /** Accepts the pockets, which then belong to the signed-in user. Can be called again after an error. */
   async importAccepted(): Promise<void> {
     const { api, events, userParts } = this.services
     try {
       await acceptScansImport(api, this.exportId)
     } catch (error) {
-      // Reloads the scans, because the server may have moved them before the connection was lost.
+      // Reloads the pockets, because the server may have moved them before the connection was lost.
       if (!isServerReached(error)) events.send('PartsChanged', {})
       throw error
     }

@@ -38,7 +38,8 @@ it('shows the offered scans, and switches the workshop to pockets after acceptin
   mockOperation(AcceptImport, () => ({ accept_scans_import: { success: false } }))
   await expect(offered.importAccepted()).rejects.toThrow(ApiError)
   expect(partsChanged).not.toHaveBeenCalled()
-  // After a network error, the parts are reloaded, because the server may have moved the scans all the same.
+  // After a network error, the bricks are reloaded, because the server may have moved the pockets all the
+  // same.
   mockOperation(AcceptImport, failOffline)
   await expect(offered.importAccepted()).rejects.toThrow(ApiError)
   expect(partsChanged).toHaveBeenCalledTimes(1)

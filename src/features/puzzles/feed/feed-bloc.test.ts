@@ -121,7 +121,7 @@ it('removes the old deck after a new scan, even if the server is slow', async ()
   decks[0]!({ rbr_stavlin_puzzles_feed: { puzzles: [card('bus')] } })
   await vi.waitFor(() => expect(feed.state.feed!.deck).toMatchObject([{ id: 'bus' }]))
 
-  // The user corrects the parts of the same pile. The old deck stays visible while the new one is loading.
+  // The user corrects the bricks of the same scan. The old deck stays visible while the new one is loading.
   const current_scan = { brick_count: 20, scan_date: scanDate.toISOString() }
   services.mockOperation(UserPartsData, () => ({ user_parts_data: { current_scan } }))
   services.events.send('PartsChanged', {})

@@ -9,7 +9,7 @@ import { PuzzleLessons } from '../lessons/puzzle-lessons'
 
 interface PuzzlesFeedState {
   readonly status: LoadStatus
-  /** The latest feed; null until one has loaded for the user's current pile. */
+  /** The latest feed; null until one has loaded for the current quick-play scan. */
   readonly feed: PuzzlesFeed | null
   /** Until the user has solved a puzzle, only the first card of the deck can be opened. */
   readonly didSolveFirstPuzzle: boolean
@@ -26,8 +26,8 @@ const emptyFeed: PuzzlesFeed = {
 }
 
 /**
- * The puzzles that can be built from the user's pile for quick play, one deck at a time. Sets and pockets
- * don't count.
+ * The puzzles that can be built from the user's quick-play scan, one deck at a time. Sets and pockets don't
+ * count.
  */
 export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
   readonly lessons: PuzzleLessons
@@ -106,15 +106,18 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
     if (this.state.status === 'success') void this.#load({ isUserInitiated: false })
   }
 
-  /** Called when the pile or the user has changed. Removes the old deck and ignores pending responses. */
+  /**
+   * Called when the quick-play scan or the user has changed. Removes the old deck and ignores pending
+   * responses.
+   */
   #clear(status: LoadStatus): void {
     this.#latestLoad.invalidate()
     this.emit({ status, feed: null })
   }
 
   /**
-   * The feed can only be requested after the user's parts have loaded. Until then, shows whether the parts
-   * are loading or have failed to load.
+   * The feed can only be requested after the user's bricks have loaded. Until then, shows whether they are
+   * loading or have failed to load.
    */
   #showPartsStatus({ isLoaded, status }: UserPartsDataState): void {
     if (!isLoaded && status !== 'initial') this.emit({ status })

@@ -80,7 +80,7 @@ function Lessons({ bloc, isFirst }: { bloc: PuzzlesFeedBloc; isFirst: boolean })
   return null
 }
 
-/** Shown before the first scan, and when no unsolved puzzle is left for the pile. */
+/** Shown before the first scan, and when no unsolved puzzle is left for the scan. */
 function NoPuzzles({ hadPuzzles, onScan }: { hadPuzzles: boolean; onScan: (isDemo?: boolean) => void }) {
   const t = useText()
   const openHelp = async () => {

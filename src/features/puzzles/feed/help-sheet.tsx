@@ -5,7 +5,7 @@ import styles from './help-sheet.module.css'
 
 interface HelpSheetProps {
   onClose: () => void
-  /** Scans the demo pile. */
+  /** Scans the demo photo. */
   onDemo: () => void
   /** Opens the videos about scanning. */
   onTutorial: () => void

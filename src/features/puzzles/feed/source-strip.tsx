@@ -6,7 +6,7 @@ import { SourceRow } from '../../parts-source'
 import { sampleBacks } from '../media/samples'
 import styles from './feed-page.module.css'
 
-/** Shows which pile the puzzles are for. A tap expands it into an offer to scan another pile. */
+/** Shows which scan the puzzles are for. A tap expands it into an offer to scan another pile. */
 export function SourceStrip({ parts, onScan }: { parts: UserPartsInfo; onScan: () => void }) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)

@@ -11,7 +11,7 @@ import {
   Zoomable,
 } from '../../../design-system'
 import { catalogueName, useText } from '../../../l10n'
-import { type PlayedPuzzle, pieceBoxesOf, type PuzzleScreenBloc } from './puzzle-bloc'
+import { type PlayedPuzzle, brickBoxesOf, type PuzzleScreenBloc } from './puzzle-bloc'
 import styles from './puzzle-page.module.css'
 
 interface PickingStepProps {
@@ -31,7 +31,7 @@ export function PickingStep({ game, puzzle, isShown, tips }: PickingStepProps) {
   const { parts, scanPhoto } = puzzle
   const [selectedPartNumber, setSelectedPartNumber] = useState(parts[0]?.partNumber ?? '')
   const [zoom, setZoom] = useState(1)
-  const boxes = useMemo(() => pieceBoxesOf(puzzle, selectedPartNumber), [puzzle, selectedPartNumber])
+  const boxes = useMemo(() => brickBoxesOf(puzzle, selectedPartNumber), [puzzle, selectedPartNumber])
   const dismissMapTip = () => {
     if (tips && isMapTipDue(tips.state)) tips.dismissPuzzleTooltip('puzzleMap')
   }

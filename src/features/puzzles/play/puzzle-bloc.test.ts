@@ -7,7 +7,7 @@ import { GetUserPartsForIdea } from '../../ideas/idea-page/operations.generated'
 import { UserPartsData } from '../../parts-source/operations.generated'
 import { GetPuzzle, SavePuzzleSolution } from '../operations.generated'
 import { PuzzleLessons } from '../lessons/puzzle-lessons'
-import { pieceBoxesOf, PuzzleScreenBloc, stepOf } from './puzzle-bloc'
+import { brickBoxesOf, PuzzleScreenBloc, stepOf } from './puzzle-bloc'
 
 const part = (part_num: string, quantity: number) => ({ part_num, quantity })
 const pages = [[part('3001', 1), part('3020', 2), part('3003', 3)], [], [part('3001', 2), part('3021', 1)]]
@@ -36,7 +36,7 @@ beforeEach(() => {
     user_buildable_parts: {
       parts: [
         { part_num: '3001', bbox: box },
-        // A brick that was removed from the pile.
+        // A brick that was removed from the scan.
         { part_num: '3001', bbox: { ...box, left: 0 }, is_available: false },
         { part_num: '3020' },
       ],
@@ -68,7 +68,7 @@ it('lists the bricks to find, where they are in the photo, and the build order',
     '3020 3020 3003 3003 3003 3001',
     '3001 3001 3021',
   ])
-  expect(pieceBoxesOf(data, '3001')).toEqual([{ left: 0.1, top: 0.2, right: 0.3, bottom: 0.4 }])
+  expect(brickBoxesOf(data, '3001')).toEqual([{ left: 0.1, top: 0.2, right: 0.3, bottom: 0.4 }])
 })
 
 it('continues where the user left, with the opened hints', async () => {

@@ -30,9 +30,9 @@ declare module '../../../core/events' {
 
 export interface PlayedPuzzle extends Omit<PuzzleDetails, 'usedHints'> {
   readonly hints: PuzzleHints
-  /** Photo of the user's pile; null if there is none. */
+  /** Photo of the quick-play scan; null if there is none. */
   readonly scanPhoto: Picture | null
-  /** Bricks in the user's pile that the puzzle needs. */
+  /** Bricks in the quick-play scan that the puzzle needs. */
   readonly userParts: readonly PilePart[]
 }
 
@@ -163,7 +163,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
     const { api, events } = this.services
     const { data } = this.state
     // Nothing has to be sent for a solved puzzle, which was saved with its photo. `data` is null while the
-    // puzzle reloads for another user or pile.
+    // puzzle reloads for another user or scan.
     if (this.#isSaved || !data || data.item.progress === 'solved') return false
     const { item, hints } = data
     // Set before the request, because the user may change something while it is pending.
@@ -191,8 +191,8 @@ async function loadPuzzle(api: PickServices<'api'>['api'], puzzleId: string): Pr
   return { ...puzzle, hints: createHints(puzzle.item, usedHints, config), scanPhoto, userParts }
 }
 
-/** Returns where the pieces of a part are in the photo. */
-export function pieceBoxesOf({ userParts }: PlayedPuzzle, partNumber: string): readonly Box[] {
+/** Returns where the bricks of a part are in the photo. */
+export function brickBoxesOf({ userParts }: PlayedPuzzle, partNumber: string): readonly Box[] {
   return userParts
     .filter(({ partNum, isAvailable }) => partNum === partNumber && isAvailable)
     .map(({ boundingBox }) => boundingBox)

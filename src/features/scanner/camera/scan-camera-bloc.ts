@@ -38,7 +38,9 @@ const howToSeenPreferences: Record<ScannerMode, ReturnType<typeof flagPreference
   multiscan: flagPreference('pomScanFirstLaunchKey'),
 }
 
-/** Width in pixels of the taken photo in the viewfinder, sharp enough for any phone. */
+/**
+ * Width in pixels of the still picture that the viewfinder shows after the shot, sharp enough for any phone.
+ */
 const stillWidth = 1125
 
 /** Gets the photo of a pile from the camera, a file or a sample. */

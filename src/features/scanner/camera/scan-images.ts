@@ -20,7 +20,7 @@ const sampleUrls: Record<SampleImage, string> = {
   smallImage: new URL('../../../../server/bricks/samples/01.jpg', import.meta.url).href,
   mediumImage: new URL('../../../../server/bricks/samples/03.jpg', import.meta.url).href,
   largeImage: new URL('../../../../server/bricks/samples/04.jpg', import.meta.url).href,
-  // For pockets: the first photo has about as many parts as a pocket should have, the second one only a few.
+  // For pockets: the first photo has about as many bricks as a pocket should have, the second one only a few.
   afolImage: new URL('../../../../server/bricks/samples/demo.jpg', import.meta.url).href,
   afolSmImage: new URL('../../../../server/bricks/samples/02.jpg', import.meta.url).href,
 }

@@ -3,7 +3,7 @@ import { useText } from '../../../l10n'
 import type { ScannerBloc } from '../scan/scanner-bloc'
 import styles from './parts-count.module.css'
 
-/** Counts the revealed parts. A separate component, so that only the count renders again for each part. */
+/** Counts the revealed bricks. A separate component, so that only the count renders again for each brick. */
 export function PartsCount({ scanner }: { scanner: ScannerBloc }) {
   const t = useText()
   const count = useStateOf(scanner, ({ status, partsCount }) =>

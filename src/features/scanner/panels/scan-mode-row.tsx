@@ -15,7 +15,7 @@ interface ScanModeRowProps {
   onHowTo: () => void
   onWarning: () => void
   onTryAgain: () => void
-  /** Called when the user taps the row after a scan with enough parts for a puzzle. */
+  /** Called when the user taps the row after a scan with enough bricks for a puzzle. */
   onPuzzles: () => void
 }
 

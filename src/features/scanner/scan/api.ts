@@ -18,7 +18,7 @@ interface Upload {
 /** Part numbers of detected objects that are no bricks. */
 const nonPartNumbers = ['not_part', 'other_part', 'trash_bbox']
 
-/** Uploads the photo of a pile. The server recognises the parts and stores the scan as the user's draft. */
+/** Uploads the photo of a pile. The server recognises the bricks and stores the scan as the user's draft. */
 export async function saveScanDraft(
   api: Api,
   upload: Upload,
@@ -50,8 +50,8 @@ export async function saveScanDraft(
 const rowOf = ({ boundingBox }: PilePart) => Math.floor(boundingBox.top / 0.1)
 
 /** Sorts row by row, from left to right. */
-export function sortInReadingOrder(parts: readonly PilePart[]): PilePart[] {
-  return parts.toSorted((a, b) => rowOf(a) - rowOf(b) || a.boundingBox.left - b.boundingBox.left)
+export function sortInReadingOrder(bricks: readonly PilePart[]): PilePart[] {
+  return bricks.toSorted((a, b) => rowOf(a) - rowOf(b) || a.boundingBox.left - b.boundingBox.left)
 }
 
 /** Returns how many ideas the ideas page will list for the draft. */
@@ -67,8 +67,8 @@ export async function countPuzzles(api: Api): Promise<number> {
 }
 
 /**
- * Saves the draft as the quick-play pile or as a pocket. If it replaces a quick-play pile from another phone,
- * the server turns the old pile into a pocket. Returns the number of that pocket.
+ * Saves the draft as the quick-play scan or as a pocket. If it replaces a quick-play scan from another phone,
+ * the server turns the old one into a pocket. Returns the number of that pocket.
  */
 export async function commitScanDraft(
   api: Api,

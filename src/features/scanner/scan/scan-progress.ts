@@ -6,7 +6,7 @@ import type { ScannerBloc } from './scanner-bloc'
 /** Position of the frame over the photo: `full` covers all of it, `past` is below it and out of sight. */
 type FramePosition = 'full' | 'column' | 'square' | 'strip' | 'top' | 'bottom' | 'past'
 
-/** Movement of the frame while the server recognises the parts, repeated until it responds. */
+/** Movement of the frame while the server recognises the bricks, repeated until it responds. */
 const searchSequence: readonly FramePosition[] = ['column', 'square', 'strip', 'square']
 /** Movement after the response: over the whole photo, from top to bottom. */
 const finalSequence: readonly FramePosition[] = ['strip', 'top', 'bottom', 'past']
@@ -25,8 +25,8 @@ export const frameMoveMs: Record<FramePosition, number> = {
 const framePauseMs = 500
 
 /**
- * Moves a frame over the photo while the server recognises the parts. The parts are revealed after the frame
- * has passed all of them.
+ * Moves a frame over the photo while the server recognises the bricks. The bricks are revealed after the
+ * frame has passed all of them.
  */
 export class ScanProgress extends StateHolder<{ readonly frame: FramePosition }> {
   readonly #latestRun = this.createLatestGuard()
@@ -43,7 +43,7 @@ export class ScanProgress extends StateHolder<{ readonly frame: FramePosition }>
     )
   }
 
-  /** Skips the animation when the user taps: the frame disappears and all parts are revealed immediately. */
+  /** Skips the animation when the user taps: the frame disappears and all bricks are revealed immediately. */
   skip(): void {
     if (this.scanner.state.status !== 'processing') return
     this.#latestRun.invalidate()

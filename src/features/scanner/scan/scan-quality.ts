@@ -5,7 +5,7 @@ import type { Box } from '../../../core/models/pile-part'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import type { AccelerometerReading } from '../../../platform/motion-sensor'
 
-/** Quality of a photo: the better it is, the more reliable are the detected parts. */
+/** Quality of a photo: the better it is, the more reliable are the detected bricks. */
 export interface ScanQuality {
   /** Whether all checks below have passed. */
   readonly isGood: boolean

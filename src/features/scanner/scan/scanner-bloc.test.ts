@@ -33,7 +33,7 @@ const photo: ScanPhoto = {
   tilt: null,
 }
 
-/** Parts in a grid, without overlaps. */
+/** Bricks in a grid, without overlaps. */
 const parts = (count: number, part_num = '3001') =>
   Array.from({ length: count }, (_, index) => {
     const left = (index % 25) / 25
@@ -467,7 +467,7 @@ describe('a scan for a pocket', () => {
     void scanner.scanPhotoSubmitted(photo)
     await runToEnd()
     expect(scanner.state).toMatchObject({ status: 'finish', needsPocketNumber: false, ideasCount: 0 })
-    // Enough parts for quick play, too few for a pocket.
+    // Enough bricks for quick play, too few for a pocket.
     expect(scanner.state.quality).toMatchObject({ isGood: false, hasTooFewParts: true })
 
     expect(await scanner.scanFinishRequested()).toBe(true)

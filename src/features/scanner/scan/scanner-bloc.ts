@@ -28,10 +28,10 @@ type ScannerServices = PickServices<'api' | 'events' | 'preferences' | 'remoteCo
 
 /** Assumed for photos from a file, because it is unknown how the phone was held. */
 const flatReading: AccelerometerReading = { x: 0, y: 0, z: 1 }
-/** How many parts are highlighted at once during the reveal. */
-const maxHighlightedParts = 10
+/** How many bricks are highlighted at once during the reveal. */
+const maxHighlightedBricks = 10
 /**
- * Interval at which parts are revealed, several at once if necessary. Shorter intervals look the same, but
+ * Interval at which bricks are revealed, several at once if necessary. Shorter intervals look the same, but
  * slow phones can't keep up.
  */
 const revealTickMs = 30
@@ -167,8 +167,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   /**
-   * Starts revealing the parts. Called when the frame has moved over the whole photo, or the user has skipped
-   * that animation.
+   * Starts revealing the bricks. Called when the frame has moved over the whole photo, or the user has
+   * skipped that animation.
    */
   async revealStarted(): Promise<void> {
     const { status, isRevealStarted, partBoxes } = this.state
@@ -180,7 +180,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const intervalMs = prefersReducedMotion() ? 0 : revealIntervalMs(partBoxes.length)
     const startTime = performance.now()
     while (this.state.partsCount < partBoxes.length) {
-      // The elapsed time determines how many parts are shown, so that slow phones and paused pages catch up.
+      // The elapsed time determines how many bricks are shown, so that slow phones and paused pages catch up.
       const dueCount = Math.floor((performance.now() - startTime + revealTickMs) / intervalMs)
       this.#reveal(Math.min(dueCount, partBoxes.length))
       await wait(revealTickMs)
@@ -190,7 +190,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (this.state.mode !== 'single' || this.state.resultsStatus === 'success') this.#finishScan()
   }
 
-  /** Reveals all remaining parts at once. */
+  /** Reveals all remaining bricks at once. */
   revealSkipped(): void {
     const { isRevealStarted, isRevealFinished, partBoxes } = this.state
     if (isRevealStarted && !isRevealFinished) this.#reveal(partBoxes.length)
@@ -328,14 +328,15 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   /**
-   * Reveals parts until `partsCount` are visible. Once ten are highlighted, each new one replaces an earlier
+   * Reveals bricks until `partsCount` are visible. Once ten are highlighted, each new one replaces an earlier
    * one.
    */
   #reveal(partsCount: number): void {
     const { partBoxes } = this.state
     const shownBoxes: Box[] = [...this.state.shownBoxes]
     for (let index = this.state.partsCount; index < partsCount; index++)
-      shownBoxes[index < maxHighlightedParts ? index : (index + 1) % maxHighlightedParts] = partBoxes[index]!
+      shownBoxes[index < maxHighlightedBricks ? index : (index + 1) % maxHighlightedBricks] =
+        partBoxes[index]!
     this.emit({ partsCount, shownBoxes })
   }
 
@@ -358,8 +359,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 }
 
 /**
- * Returns the delay between two revealed parts. It is shorter for large piles, so that revealing 1,000 parts
- * takes no longer than revealing 250.
+ * Returns the delay between two revealed bricks. It is shorter for large scans, so that revealing 1,000
+ * bricks takes no longer than revealing 250.
  */
 function revealIntervalMs(partsCount: number): number {
   if (partsCount <= 250) return 30

@@ -8,11 +8,9 @@ import { initialScanQuality, type ScanQuality } from './scan-quality'
 export type ScannerMode = Exclude<ScanMode, 'collection'>
 
 /**
- * - `initial`: ready for a photo
- * - `preparing`: the photo is being uploaded and recognised
- * - `processing`: the server has responded; parts are being revealed and ideas counted
- * - `finish`: everything is done
- * - `error`: the photo could not be sent or recognised
+ * - `initial`: ready for a photo - `preparing`: the photo is being uploaded and recognised - `processing`:
+ * the server has responded; bricks are being revealed and ideas counted - `finish`: everything is done -
+ * `error`: the photo could not be sent or recognised
  */
 type ScanStatus = 'initial' | 'preparing' | 'processing' | 'finish' | 'error'
 
@@ -33,13 +31,13 @@ export interface ScannerState {
   readonly isDemo: boolean
   /** Percentage of the photo that has been uploaded; null unless the upload is slow. */
   readonly sentPercent: number | null
-  /** All detected parts. */
+  /** All detected bricks. */
   readonly recognitionItems: readonly PilePart[]
-  /** The boxes of all parts in reading order, in fractions of the photo. */
+  /** The boxes of all bricks in reading order, in fractions of the photo. */
   readonly partBoxes: readonly Box[]
-  /** The highlighted boxes: the latest ten while parts are being revealed, then all. */
+  /** The highlighted boxes: the latest ten while bricks are being revealed, then all. */
   readonly shownBoxes: readonly Box[]
-  /** Number of parts revealed so far. */
+  /** Number of bricks revealed so far. */
   readonly partsCount: number
   readonly ideasCount: number
   readonly puzzlesCount: number
@@ -49,7 +47,7 @@ export interface ScannerState {
   readonly scanId: string
   /** Address of the photo on the server. */
   readonly imageUrl: string
-  /** The quick-play pile as it will be after saving the scan. */
+  /** The quick-play scan as it will be after saving. */
   readonly pile: PileInfo | null
   readonly pocketNumber: number
   readonly pocketName: string
@@ -90,18 +88,18 @@ export function hasResults({ mode, partsCount, ideasCount, puzzlesCount, quality
   return partsCount > 0 && (mode === 'multiscan' || ideasCount + puzzlesCount > 0 || quality.isGood)
 }
 
-/** Whether the server has responded, but not all parts have been revealed. */
+/** Whether the server has responded, but not all bricks have been revealed. */
 export function isRevealPending({ status, isRevealFinished }: ScannerState): boolean {
   return status === 'processing' && !isRevealFinished
 }
 
-/** Whether all parts have been revealed, but ideas are still being counted. */
+/** Whether all bricks have been revealed, but ideas are still being counted. */
 export function isFinishingReveal({ isRevealFinished, resultsStatus }: ScannerState): boolean {
   return isRevealFinished && resultsStatus === 'loading'
 }
 
 /**
- * Whether a step has failed, so that the user can try again or take another photo. Parts that were already
+ * Whether a step has failed, so that the user can try again or take another photo. Bricks that were already
  * revealed stay visible.
  */
 export function hasFailed({ status, isRevealFinished, resultsStatus }: ScannerState): boolean {

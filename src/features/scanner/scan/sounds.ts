@@ -5,8 +5,8 @@ import type { ScannerBloc } from './scanner-bloc'
 import { hasFailed, isFinishingReveal } from './scanner-state'
 
 /**
- * Plays the sounds of a scan: a loop from the shot until the end, a second loop while parts are revealed, and
- * a final sound for a good or bad result.
+ * Plays the sounds of a scan: a loop from the shot until the end, a second loop while bricks are revealed,
+ * and a final sound for a good or bad result.
  */
 export function playScanSounds(
   sounds: SoundFeedbackService,

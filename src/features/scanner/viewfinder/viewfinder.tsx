@@ -14,12 +14,12 @@ interface ViewfinderProps {
   camera: ScanCameraBloc
   progress: ScanProgress
   onPickFromGallery: () => void
-  /** Skips the animation that reveals the detected parts one after another. */
+  /** Skips the animation that reveals the detected bricks one after another. */
   onSkip: () => void
 }
 
 /**
- * Shows the camera's picture, then the photo, then the detected parts. Its parent must have an aspect ratio
+ * Shows the camera's picture, then the photo, then the detected bricks. Its parent must have an aspect ratio
  * of 3:4.
  */
 export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSkip }: ViewfinderProps) {
@@ -49,7 +49,7 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSki
       <div className={styles.dim} data-shown={stage === 'failed' || (stage === 'aiming' && isPhotoTaken)} />
       {stage === 'searching' && <div className={styles.frame} />}
       {still && (stage === 'searching' || stage === 'found') && (
-        <FoundParts scanner={scanner} still={still} />
+        <FoundBricks scanner={scanner} still={still} />
       )}
       {(stage === 'aiming' || stage === 'failed' || stage === 'empty') && (
         <Guidance isLive={isAiming && status === 'ready'} />
@@ -69,20 +69,20 @@ export function Viewfinder({ scanner, camera, progress, onPickFromGallery, onSki
   )
 }
 
-function FoundParts({ scanner, still }: { scanner: ScannerBloc; still: ImageBitmap }) {
+function FoundBricks({ scanner, still }: { scanner: ScannerBloc; still: ImageBitmap }) {
   const boxes = useStateOf(scanner, ({ partBoxes }) => partBoxes)
   const isComplete = useStateOf(scanner, ({ isRevealFinished }) => isRevealFinished)
   if (boxes.length === 0) return null
   return (
     <div className={styles.found} data-complete={isComplete || undefined}>
       <Bitmap picture={still} className={styles.picture} />
-      <HighlightedParts scanner={scanner} boxes={boxes} />
+      <HighlightedBricks scanner={scanner} boxes={boxes} />
     </div>
   )
 }
 
-/** A separate component, so that only the highlights render again for each revealed part. */
-function HighlightedParts({ scanner, boxes }: { scanner: ScannerBloc; boxes: readonly Box[] }) {
+/** A separate component, so that only the highlights render again for each revealed brick. */
+function HighlightedBricks({ scanner, boxes }: { scanner: ScannerBloc; boxes: readonly Box[] }) {
   const shown = useStateOf(scanner, ({ shownBoxes }) => shownBoxes)
   return <PartHighlight variant="scan" boxes={boxes} chosen={shown} />
 }

@@ -11,7 +11,7 @@ import { showHowPocketsScanSheet, showHowToScanSheet } from '../../../scanner'
 import type { Section } from '../section'
 import styles from '../showcase.module.css'
 
-/** Scanning tips, and the sheets and labels of pockets. */
+/** Scanning tips, and the dialogs and labels for pockets. */
 export const guides: Section = {
   title: 'Guides and pockets',
   view: function Guides() {

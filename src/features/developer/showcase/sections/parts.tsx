@@ -76,7 +76,7 @@ export const parts: Section = {
           ))}
         </Grid>
         <div className={styles.row}>
-          <CropFan photo={pile.photo} parts={fanParts} />
+          <CropFan photo={pile.photo} bricks={fanParts} />
           <PickMark isPicked={highlightedIndex === 9} isOnLight />
           <PickMark isPicked={highlightedIndex !== 9} tone="green" isOnLight />
         </div>

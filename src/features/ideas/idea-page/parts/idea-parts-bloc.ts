@@ -13,32 +13,32 @@ export type PartsTab = 'found' | 'missing'
 export interface IdeaPartsState extends Readonly<Record<PartsTab, readonly CatalogPart[]>> {
   /** Status of the comparison. While it is loading, `found` and `missing` contain the previous result. */
   readonly status: LoadStatus
-  /** Parts source that the idea is compared with; null if the user has no parts. */
+  /** Source of the bricks that the idea is compared with; null if the user has no bricks. */
   readonly source: ScanMode | null
-  /** The user's pieces that the idea needs, including those that they have taken out of their pile. */
-  readonly pieces: readonly PilePart[]
+  /** The user's bricks that the idea needs, including those that they have removed from their scans. */
+  readonly bricks: readonly PilePart[]
   readonly tab: PartsTab
 }
 
 type Services = PickServices<'api' | 'events' | 'userParts'>
 
-/** Compares the parts of an idea with those in the user's scan, sets or pockets. */
+/** Compares the parts of an idea with the bricks in the user's scan, sets or pockets. */
 export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   readonly #services: Services
   readonly #ideaId: string
-  readonly #loadUserPieces = this.createLoader({
+  readonly #loadUserBricks = this.createLoader({
     request: async (onStale) => {
       const { source } = this.state
       return source ? fetchUserPartsForIdea(this.#services.api, this.#ideaId, source, onStale) : []
     },
-    onSuccess: (pieces) => {
-      this.#userPieces = pieces
+    onSuccess: (bricks) => {
+      this.#userBricks = bricks
       this.#compare()
     },
     onStatus: (status) => status !== 'loading' && this.emit({ status: 'error' }),
   })
   #ideaParts: readonly CatalogPart[] | undefined
-  #userPieces: readonly PilePart[] | undefined
+  #userBricks: readonly PilePart[] | undefined
 
   /** `comparesParts`: if false, all parts of the idea are listed, whether the user has them or not. */
   constructor(services: Services, ideaId: string, comparesParts: boolean) {
@@ -47,13 +47,13 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
       source: null,
       found: [],
       missing: [],
-      pieces: [],
+      bricks: [],
       tab: 'found',
     })
     this.#services = services
     this.#ideaId = ideaId
     if (!comparesParts) {
-      this.#userPieces = []
+      this.#userBricks = []
       return
     }
     const { events, userParts } = services
@@ -66,9 +66,9 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
       ),
       events.on('PartsChanged', ({ pile }) => {
         const { source } = this.state
-        // With a new pile, the previous result is wrong and has to disappear immediately.
+        // With a new quick-play scan, the previous result is wrong and has to disappear immediately.
         if (pile && source === 'single') this.sourceSelected(source)
-        else if (source) void this.#loadUserPieces()
+        else if (source) void this.#loadUserBricks()
       }),
     )
   }
@@ -80,9 +80,9 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
 
   /** Changes the source for this page only, not for the ideas feed. */
   sourceSelected(source: ScanMode | null): void {
-    this.#userPieces = undefined
+    this.#userBricks = undefined
     this.emit({ status: 'loading', source })
-    void this.#loadUserPieces()
+    void this.#loadUserBricks()
   }
 
   /** Called when the user scans a new pocket. From then on, all ideas are matched with the pockets. */
@@ -107,14 +107,14 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
     else this.emit({ status: status === 'error' ? 'error' : 'loading' })
   }
 
-  /** Does nothing until both the idea's parts and the user's pieces have loaded. */
+  /** Does nothing until both the idea's parts and the user's bricks have loaded. */
   #compare(): void {
-    if (!this.#ideaParts || !this.#userPieces) return
+    if (!this.#ideaParts || !this.#userBricks) return
     const { found, missing } = splitByAvailability(
       this.#ideaParts,
-      this.#userPieces.filter(({ isAvailable }) => isAvailable),
+      this.#userBricks.filter(({ isAvailable }) => isAvailable),
     )
     const tab = !found.length ? 'missing' : !missing.length ? 'found' : this.state.tab
-    this.emit({ status: 'success', pieces: this.#userPieces, found, missing, tab })
+    this.emit({ status: 'success', bricks: this.#userBricks, found, missing, tab })
   }
 }

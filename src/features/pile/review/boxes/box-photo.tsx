@@ -28,12 +28,12 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
   const t = useText()
   const [zoom, setZoom] = useState(1)
   const imageUrl = useStateOf(review, (state) => state.scan!.imageUrl)
-  const parts = useStateOf(review.pile, (state) => state.parts)
-  const editedPart = useStateOf(boxes, (state) => state.editedPart)
-  const editedPartId = editedPart?.partId
+  const bricks = useStateOf(review.pile, (state) => state.bricks)
+  const editedBrick = useStateOf(boxes, (state) => state.editedBrick)
+  const editedPartId = editedBrick?.partId
   const otherBoxes = useMemo(
-    () => parts.filter(({ partId }) => partId !== editedPartId).map(({ boundingBox }) => boundingBox),
-    [parts, editedPartId],
+    () => bricks.filter(({ partId }) => partId !== editedPartId).map(({ boundingBox }) => boundingBox),
+    [bricks, editedPartId],
   )
   const gestures = useBoxGestures(photo, {
     onTap: ({ x, y }) => void trySaveWithToast(boxes.photoTapped(x, y, size)),
@@ -53,7 +53,7 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
   }
 
   return (
-    <Zoomable onZoom={setZoom} isPanDisabled={editedPart !== null}>
+    <Zoomable onZoom={setZoom} isPanDisabled={editedBrick !== null}>
       <div ref={photo} className={styles.photo} data-testid="boxStepPhoto" {...gestures}>
         <AppImage
           src={imageUrl}
@@ -64,32 +64,32 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
         <PartHighlight
           variant="edit"
           boxes={otherBoxes}
-          chosen={editedPart ? [editedPart.boundingBox] : undefined}
+          chosen={editedBrick ? [editedBrick.boundingBox] : undefined}
           zoom={zoom}
         />
-        {!editedPart &&
-          parts.map((part) => (
+        {!editedBrick &&
+          bricks.map((brick) => (
             <button
-              key={part.partId}
+              key={brick.partId}
               type="button"
-              aria-label={accessibleNameOf(part, t)}
+              aria-label={accessibleNameOf(brick, t)}
               className={styles.box}
-              style={boxStyle(part.boundingBox, zoom)}
-              onClick={() => boxes.boxChosen(part)}
+              style={boxStyle(brick.boundingBox, zoom)}
+              onClick={() => boxes.boxChosen(brick)}
             />
           ))}
-        {editedPart && (
+        {editedBrick && (
           <>
             <button
               ref={focusBox}
               type="button"
               aria-label={t('Arrow keys move the box, with Shift they change its size')}
               className={styles.box}
-              style={boxStyle(editedPart.boundingBox, zoom)}
+              style={boxStyle(editedBrick.boundingBox, zoom)}
               onKeyDown={handleKeyDown}
               onClick={() => void trySaveWithToast(boxes.boxConfirmed(size))}
             />
-            <span className={styles.handles} style={boxStyle(editedPart.boundingBox, zoom)}>
+            <span className={styles.handles} style={boxStyle(editedBrick.boundingBox, zoom)}>
               {corners.map((corner) => (
                 <i key={corner.join()} data-corner={corner.join()} />
               ))}

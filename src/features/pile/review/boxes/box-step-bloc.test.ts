@@ -15,31 +15,31 @@ function createBoxStep() {
   }))
   services.mockOperation(PomDeletePart, () => ({ delete_pom_part: { success: true } }))
   const pile = new PileParts(services, () => true)
-  pile.partsLoaded([
+  pile.bricksLoaded([
     brick('large', { boundingBox: box(0, 0, 0.8, 0.8) }),
     brick('small', { boundingBox: box(0.2, 0.2, 0.4, 0.4) }),
   ])
   const boxes = new BoxStepBloc(pile)
-  return { services, pile, boxes, getEditedPart: () => boxes.state.editedPart }
+  return { services, pile, boxes, getEditedBrick: () => boxes.state.editedBrick }
 }
 
 test('a tap selects the smallest box below it, and a tap outside the selected box confirms it', async () => {
-  const { services, boxes, getEditedPart } = createBoxStep()
+  const { services, boxes, getEditedBrick } = createBoxStep()
   void boxes.photoTapped(0.2, 0.3, photoSize)
-  expect(getEditedPart()?.partId, 'on the edge').toBe('large')
+  expect(getEditedBrick()?.partId, 'on the edge').toBe('large')
   boxes.boxCancelled()
   void boxes.photoTapped(0.3, 0.3, photoSize)
-  expect(getEditedPart()?.partId).toBe('small')
+  expect(getEditedBrick()?.partId).toBe('small')
   void boxes.photoTapped(0.35, 0.35, photoSize)
-  expect(getEditedPart()?.partId, 'inside').toBe('small')
+  expect(getEditedBrick()?.partId, 'inside').toBe('small')
   // The box is unchanged, so the server doesn't recognise the brick again.
   await boxes.photoTapped(0.7, 0.7, photoSize)
-  expect([getEditedPart(), services.requestsOf(PomAddPart)]).toEqual([null, []])
+  expect([getEditedBrick(), services.requestsOf(PomAddPart)]).toEqual([null, []])
 })
 
 test('cancelling removes a new box and restores a moved one', async () => {
   const { services, pile, boxes } = createBoxStep()
-  const before = pile.state.parts
+  const before = pile.state.bricks
   boxes.boxAdded(0.5, 0.5, 'pocket', photoSize)
   boxes.boxMoved(0.1, 0.1)
   boxes.boxCancelled()
@@ -49,14 +49,14 @@ test('cancelling removes a new box and restores a moved one', async () => {
   boxes.boxAdded(0.5, 0.5, 'pocket', photoSize)
   // The new box was never saved, so there is nothing to delete.
   await boxes.boxDeleted()
-  expect(pile.state.parts).toBe(before)
+  expect(pile.state.bricks).toBe(before)
   expect([...services.requestsOf(PomAddPart), ...services.requestsOf(PomDeletePart)]).toEqual([])
 })
 
 test('a new box stays within the photo, and its brick is recognised', async () => {
-  const { services, pile, boxes, getEditedPart } = createBoxStep()
+  const { services, pile, boxes, getEditedBrick } = createBoxStep()
   const edges = () => {
-    const { left, top, right, bottom } = getEditedPart()!.boundingBox
+    const { left, top, right, bottom } = getEditedBrick()!.boundingBox
     return [left, top, right, bottom].map((edge) => Number(edge.toFixed(3)))
   }
   boxes.boxAdded(0.05, 0.5, 'pocket', photoSize)
@@ -67,8 +67,8 @@ test('a new box stays within the photo, and its brick is recognised', async () =
   expect(edges()).toEqual([0.15, 0.4, 0.35, 1])
   boxes.boxMoved(2, -2)
   expect(edges()).toEqual([0.8, 0, 1, 0.6])
-  const id = getEditedPart()!.partId
+  const id = getEditedBrick()!.partId
   await boxes.boxConfirmed(photoSize)
   expect(services.requestsOf(PomAddPart)).toMatchObject([{ bbox_id: id, scan_id: 'pocket' }])
-  expect(pile.state.parts.map(({ partId }) => partId)).toEqual(['large', 'small', id])
+  expect(pile.state.bricks.map(({ partId }) => partId)).toEqual(['large', 'small', id])
 })

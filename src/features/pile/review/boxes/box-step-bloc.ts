@@ -5,8 +5,8 @@ import { squareCrop } from '../../../../design-system/photo-crop/crop'
 import type { PileParts } from '../../parts/pile-parts'
 
 interface BoxStepState {
-  /** The brick whose box is being edited. The box in the pile doesn't change until the user confirms. */
-  readonly editedPart: PilePart | null
+  /** The brick whose box is being edited. The box in `pile` doesn't change until the user confirms. */
+  readonly editedBrick: PilePart | null
 }
 
 export type Corner = readonly [horizontal: 'left' | 'right', vertical: 'top' | 'bottom']
@@ -22,7 +22,7 @@ const minNewBoxShare = 0.12
 /** Edits the boxes around the bricks in a photo, one at a time. A box is saved when the user confirms it. */
 export class BoxStepBloc extends StateHolder<BoxStepState> {
   constructor(private readonly pile: PileParts) {
-    super({ editedPart: null })
+    super({ editedBrick: null })
   }
 
   /**
@@ -30,25 +30,25 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
    * box below the finger. `x` and `y` are fractions of the photo.
    */
   async photoTapped(x: number, y: number, photoSize: PhotoSize): Promise<void> {
-    const { editedPart } = this.state
-    if (editedPart)
-      return containsPoint(editedPart.boundingBox, x, y) ? undefined : this.boxConfirmed(photoSize)
-    const [smallest] = this.pile.state.parts
+    const { editedBrick } = this.state
+    if (editedBrick)
+      return containsPoint(editedBrick.boundingBox, x, y) ? undefined : this.boxConfirmed(photoSize)
+    const [smallest] = this.pile.state.bricks
       .filter(
         ({ boundingBox, partId }) =>
           containsPoint(boundingBox, x, y) && !this.pile.state.recognising.has(partId),
       )
       .toSorted((a, b) => areaOf(a.boundingBox) - areaOf(b.boundingBox))
-    this.emit({ editedPart: smallest ?? null })
+    this.emit({ editedBrick: smallest ?? null })
   }
 
   /** Called when a box is selected with the keyboard or a screen reader. */
-  boxChosen(part: PilePart): void {
-    if (!this.state.editedPart) this.emit({ editedPart: part })
+  boxChosen(brick: PilePart): void {
+    if (!this.state.editedBrick) this.emit({ editedBrick: brick })
   }
 
   boxAdded(x: number, y: number, scanId: string, photoSize: PhotoSize): void {
-    if (this.state.editedPart) return
+    if (this.state.editedBrick) return
     const sidePx = Math.max(newBoxSidePx, photoSize.width * minNewBoxShare)
     const halfWidth = sidePx / photoSize.width / 2
     const halfHeight = sidePx / photoSize.height / 2
@@ -59,7 +59,7 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
       bottom: y + halfHeight,
     })
     this.emit({
-      editedPart: {
+      editedBrick: {
         partId: crypto.randomUUID(),
         scanId,
         boundingBox,
@@ -107,32 +107,33 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
 
   /** Discards a new box, or the changes to an existing one. */
   boxCancelled(): void {
-    this.emit({ editedPart: null })
+    this.emit({ editedBrick: null })
   }
 
   /** Saves the box if it is new or has changed. The server then recognises the brick in it. */
   async boxConfirmed({ width, height }: PhotoSize): Promise<void> {
-    const { editedPart } = this.state
-    this.emit({ editedPart: null })
-    if (!editedPart || this.#findSavedPart(editedPart)?.boundingBox === editedPart.boundingBox) return
-    const boundingBox = normaliseBox(editedPart.boundingBox)
-    await this.pile.saveBox({ ...editedPart, boundingBox, crop: squareCrop(boundingBox, width, height) })
+    const { editedBrick } = this.state
+    this.emit({ editedBrick: null })
+    if (!editedBrick || this.#findSavedBrick(editedBrick)?.boundingBox === editedBrick.boundingBox) return
+    const boundingBox = normaliseBox(editedBrick.boundingBox)
+    await this.pile.saveBox({ ...editedBrick, boundingBox, crop: squareCrop(boundingBox, width, height) })
   }
 
   async boxDeleted(): Promise<void> {
-    const { editedPart } = this.state
-    const savedPart = editedPart && this.#findSavedPart(editedPart)
-    this.emit({ editedPart: null })
-    if (savedPart) await this.pile.partDeleted(savedPart)
+    const { editedBrick } = this.state
+    const savedBrick = editedBrick && this.#findSavedBrick(editedBrick)
+    this.emit({ editedBrick: null })
+    if (savedBrick) await this.pile.brickDeleted(savedBrick)
   }
 
-  #findSavedPart({ partId }: PilePart): PilePart | undefined {
-    return this.pile.state.parts.find((part) => part.partId === partId)
+  #findSavedBrick({ partId }: PilePart): PilePart | undefined {
+    return this.pile.state.bricks.find((brick) => brick.partId === partId)
   }
 
   #changeBox(change: (box: Box) => Box): void {
-    const { editedPart } = this.state
-    if (editedPart) this.emit({ editedPart: { ...editedPart, boundingBox: change(editedPart.boundingBox) } })
+    const { editedBrick } = this.state
+    if (editedBrick)
+      this.emit({ editedBrick: { ...editedBrick, boundingBox: change(editedBrick.boundingBox) } })
   }
 }
 

@@ -18,8 +18,8 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
   const photo = useRef<HTMLDivElement>(null)
   const { id: scanId, imageUrl } = useStateOf(review, (state) => state.scan)!
   const size = usePhotoSize(imageUrl)
-  const parts = useStateOf(review.pile, (state) => state.parts)
-  const editedPart = useStateOf(boxes, (state) => state.editedPart)
+  const bricks = useStateOf(review.pile, (state) => state.bricks)
+  const editedBrick = useStateOf(boxes, (state) => state.editedBrick)
   const isHintOpen = useStateOf(hints, ({ isOpen }) => isOpen)
 
   const addBox = ({ x, y }: PhotoPoint) => {
@@ -57,15 +57,15 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
       </div>
 
       <FrostedButton
-        key={editedPart ? 'delete' : 'add'}
-        icon={editedPart ? 'delete-m' : 'add-bbox-m'}
-        label={editedPart ? t('Remove') : t('Add')}
-        data-testid={editedPart ? 'pmScanEditBBoxDelete' : 'pmScanEditBBoxAdd'}
-        className={editedPart ? `${styles.tool} ${styles.delete}` : styles.tool}
-        onClick={() => (editedPart ? void trySaveWithToast(boxes.boxDeleted()) : addBoxInCentre())}
+        key={editedBrick ? 'delete' : 'add'}
+        icon={editedBrick ? 'delete-m' : 'add-bbox-m'}
+        label={editedBrick ? t('Remove') : t('Add')}
+        data-testid={editedBrick ? 'pmScanEditBBoxDelete' : 'pmScanEditBBoxAdd'}
+        className={editedBrick ? `${styles.tool} ${styles.delete}` : styles.tool}
+        onClick={() => (editedBrick ? void trySaveWithToast(boxes.boxDeleted()) : addBoxInCentre())}
       />
       <FloatingFooter background="transparent">
-        {editedPart ? (
+        {editedBrick ? (
           <>
             <PrimaryButton tone="grey" onClick={() => boxes.boxCancelled()}>
               {t('Cancel')}
@@ -80,9 +80,9 @@ export function BoxStepPage({ review, boxes, hints, onBack, onClose }: ReviewSte
         ) : (
           <PrimaryButton
             key="next"
-            onClick={() => (parts.length > 0 ? review.stepChanged('classification') : onClose())}
+            onClick={() => (bricks.length > 0 ? review.stepChanged('classification') : onClose())}
           >
-            {parts.length > 0 ? t('Next') : t('Close')}
+            {bricks.length > 0 ? t('Next') : t('Close')}
           </PrimaryButton>
         )}
       </FloatingFooter>

@@ -12,24 +12,24 @@ import type { ReviewBloc } from '../review-bloc'
 import styles from './colour-step.module.css'
 
 /** Lets the user select another colour for some bricks. */
-export async function changeColour(review: ReviewBloc, parts: readonly PilePart[]): Promise<void> {
-  const choice = await openColourMenu(review.state.scan!.imageUrl, parts, review.services.scans.colours)
-  if (choice) await trySaveWithToast(review.partsColored(parts, choice))
+export async function changeColour(review: ReviewBloc, bricks: readonly PilePart[]): Promise<void> {
+  const choice = await openColourMenu(review.state.scan!.imageUrl, bricks, review.services.scans.colours)
+  if (choice) await trySaveWithToast(review.bricksColored(bricks, choice))
 }
 
 /** Shows the bricks of the selected colour, with opaque and transparent ones in separate sections. */
 export function ColourSections({ review }: { review: ReviewBloc }) {
   const t = useText()
   const photo = useStateOf(review, ({ scan }) => scan!.imageUrl)
-  const parts = useStateOf(review.pile, (state) => state.parts)
+  const bricks = useStateOf(review.pile, (state) => state.bricks)
   const chosenColour = useStateOf(review, ({ selectedColor }) => selectedColor)
   const picked = useStateOf(review, (state) => state.picked)
 
   const sections = useMemo(
     () =>
       [false, true].flatMap((isTransparent): PartSection[] => {
-        const sectionParts = parts.filter(
-          (part) => colourOf(part) === chosenColour && part.isTransparent === isTransparent,
+        const sectionBricks = bricks.filter(
+          (brick) => colourOf(brick) === chosenColour && brick.isTransparent === isTransparent,
         )
         const heading = (
           <h2 className={styles.heading}>
@@ -38,21 +38,21 @@ export function ColourSections({ review }: { review: ReviewBloc }) {
           </h2>
         )
         const key = isTransparent ? 'Transparent' : 'Opaque'
-        return sectionParts.length > 0 ? [{ key, heading, parts: sectionParts }] : []
+        return sectionBricks.length > 0 ? [{ key, heading, bricks: sectionBricks }] : []
       }),
-    [parts, chosenColour, t],
+    [bricks, chosenColour, t],
   )
-  const togglePicked = useCallback((part: PilePart) => review.selectionToggled(part), [review])
+  const togglePicked = useCallback((brick: PilePart) => review.selectionToggled(brick), [review])
   const handleTap = useCallback(
-    (part: PilePart) => (review.state.picked ? togglePicked(part) : void changeColour(review, [part])),
+    (brick: PilePart) => (review.state.picked ? togglePicked(brick) : void changeColour(review, [brick])),
     [review, togglePicked],
   )
-  const renderPart = useCallback(
-    (part: PilePart, index: number, { key }: PartSection) => (
+  const renderBrick = useCallback(
+    (brick: PilePart, index: number, { key }: PartSection) => (
       <PartCropTile
         photo={photo}
-        part={part}
-        isPicked={picked ? picked.has(part.partId) : undefined}
+        brick={brick}
+        isPicked={picked ? picked.has(brick.partId) : undefined}
         onTap={handleTap}
         onLongPress={togglePicked}
         testId={`pmScanEditColor${key}Item_${index}`}
@@ -60,5 +60,5 @@ export function ColourSections({ review }: { review: ReviewBloc }) {
     ),
     [photo, picked, handleTap, togglePicked],
   )
-  return <PartSections sections={sections}>{renderPart}</PartSections>
+  return <PartSections sections={sections}>{renderBrick}</PartSections>
 }

@@ -17,7 +17,7 @@ import type { ReviewStepProps } from '../review-page'
 export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
   const t = useText()
   const { scans, tips } = review.services
-  const parts = useStateOf(review.pile, (state) => state.parts)
+  const bricks = useStateOf(review.pile, (state) => state.bricks)
   const chosenColour = useStateOf(review, ({ selectedColor }) => selectedColor)
   const picked = useStateOf(review, (state) => state.picked)
   const scheme = useStateOf(scans.colours, ({ data }) => data ?? [])
@@ -25,7 +25,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
   const page = useRef<HTMLDivElement>(null)
   useCentredSelection(tabs, chosenColour)
 
-  const counts = useMemo(() => countColours(parts, scheme), [parts, scheme])
+  const counts = useMemo(() => countColours(bricks, scheme), [bricks, scheme])
   const colours = review.colours.map((name) => {
     const counted = counts.find((colour) => colour.name === name)
     return counted ?? { name, count: 0, color: scheme.find((entry) => entry.name === name)?.color }
@@ -45,7 +45,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
     <PartEditTip
       tips={tips}
       type="colorEdit"
-      isDue={parts.length > 1}
+      isDue={bricks.length > 1}
       targetSelector="[data-testid^=pmScanEditColor]"
     >
       <div className={styles.page}>
@@ -74,7 +74,7 @@ export function ColourStepPage({ review, onBack, onDone }: ReviewStepProps) {
             <PickedButtons
               review={review}
               action="Change color"
-              onAction={() => void changeColour(review, review.pickedParts)}
+              onAction={() => void changeColour(review, review.pickedBricks)}
               className={styles.change}
             />
           ) : (

@@ -18,14 +18,14 @@ import { SwipeToDelete } from './swipe-to-delete'
 
 interface ClassStepRowProps {
   photo: string
-  part: PilePart
+  brick: PilePart
   index: number
   /** Whether the brick is selected; undefined unless the user is selecting several bricks. */
   isPicked?: boolean
   isRecognising: boolean
-  onTap: (part: PilePart) => void
-  onLongPress: (part: PilePart) => void
-  onDelete: (part: PilePart) => void
+  onTap: (brick: PilePart) => void
+  onLongPress: (brick: PilePart) => void
+  onDelete: (brick: PilePart) => void
 }
 
 /**
@@ -33,7 +33,7 @@ interface ClassStepRowProps {
  */
 export function ClassStepRow({
   photo,
-  part,
+  brick,
   index,
   isPicked,
   isRecognising,
@@ -42,30 +42,32 @@ export function ClassStepRow({
   onDelete,
 }: ClassStepRowProps) {
   const t = useText()
-  const longPress = useLongPress(isRecognising ? undefined : () => onLongPress(part))
+  const longPress = useLongPress(isRecognising ? undefined : () => onLongPress(brick))
   const isPicking = isPicked !== undefined
-  const hasNoName = isUnknown(part) && !isRecognising
+  const hasNoName = isUnknown(brick) && !isRecognising
 
   return (
     <SwipeToDelete
       label={t('Delete')}
       isDisabled={isPicking || isRecognising}
-      onDelete={() => onDelete(part)}
+      onDelete={() => onDelete(brick)}
     >
       <Pressable
         {...longPress}
         className={styles.row}
-        aria-label={hasNoName || isRecognising ? undefined : `${accessibleNameOf(part, t)}, ${part.partNum}`}
+        aria-label={
+          hasNoName || isRecognising ? undefined : `${accessibleNameOf(brick, t)}, ${brick.partNum}`
+        }
         aria-pressed={isPicked}
         disabled={isRecognising}
         data-unknown={(hasNoName && !isPicking) || undefined}
         data-picked={isPicked || undefined}
         data-testid={`pmScanEditChangeStepToClass_${index}`}
-        onClick={() => onTap(part)}
-        onKeyDown={({ key }) => key === 'Delete' && !isPicking && onDelete(part)}
+        onClick={() => onTap(brick)}
+        onKeyDown={({ key }) => key === 'Delete' && !isPicking && onDelete(brick)}
       >
         <span className={styles.pair}>
-          <PhotoCrop photo={photo} crop={part.crop} className={styles.crop} />
+          <PhotoCrop photo={photo} crop={brick.crop} className={styles.crop} />
           {isRecognising && (
             <span className={styles.picture}>
               <Loader size="m" />
@@ -73,15 +75,15 @@ export function ClassStepRow({
           )}
           {hasNoName && (
             <Icon
-              name={part.partNum === 'Unknown' ? 'feedback-m' : 'hide-m'}
+              name={brick.partNum === 'Unknown' ? 'feedback-m' : 'hide-m'}
               colour={isPicking ? 'var(--ink-soft)' : 'var(--white)'}
               className={styles.picture}
             />
           )}
           {!hasNoName && !isRecognising && (
-            <AppImage src={part.partImage} alt="" className={styles.picture} />
+            <AppImage src={brick.partImage} alt="" className={styles.picture} />
           )}
-          {!hasNoName && !isRecognising && !isPicking && isDoubtful(part) && (
+          {!hasNoName && !isRecognising && !isPicking && isDoubtful(brick) && (
             <span className={styles.doubtMark}>?</span>
           )}
           {isPicking && <PickMark isPicked={isPicked} isOnLight className={styles.mark} />}
@@ -90,9 +92,9 @@ export function ClassStepRow({
           {isRecognising && <span className={styles.number}>{t('One moment…')}</span>}
           {hasNoName && (
             <>
-              <span className={styles.size}>{partTitle(part, t)}</span>
+              <span className={styles.size}>{partTitle(brick, t)}</span>
               <span className={styles.kind}>
-                {part.partNum === 'Unknown'
+                {brick.partNum === 'Unknown'
                   ? t('Marked as not present in catalogue')
                   : t('Tap to assign a\u00a0shape manually')}
               </span>
@@ -100,9 +102,9 @@ export function ClassStepRow({
           )}
           {!hasNoName && !isRecognising && (
             <>
-              <span className={styles.size}>{part.partSize || t('No size')}</span>
-              <span className={styles.number}>{part.partNum}</span>
-              <span className={styles.kind}>{categoryLabel(part, t)}</span>
+              <span className={styles.size}>{brick.partSize || t('No size')}</span>
+              <span className={styles.number}>{brick.partNum}</span>
+              <span className={styles.kind}>{categoryLabel(brick, t)}</span>
             </>
           )}
         </span>

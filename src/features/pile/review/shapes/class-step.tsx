@@ -23,40 +23,43 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
   const { pile } = review
   const { catalogue, tips } = review.services
   const photo = useStateOf(review, ({ scan }) => scan!.imageUrl)
-  const parts = useStateOf(pile, (state) => state.parts)
+  const bricks = useStateOf(pile, (state) => state.bricks)
   const recognising = useStateOf(pile, (state) => state.recognising)
   const picked = useStateOf(review, (state) => state.picked)
   const isHintOpen = useStateOf(hints, ({ isOpen }) => isOpen)
 
   const openFinder = useCallback(
-    (selectedParts: readonly PilePart[]) =>
+    (selectedBricks: readonly PilePart[]) =>
       openPartFinder({
         catalogue,
         photo,
-        parts: selectedParts,
-        isWholeScan: selectedParts.length === pile.state.parts.length,
-        onPick: (shape, namedParts) => {
-          void trySaveWithToast(review.partsReplaced(namedParts, shape))
-          return review.nextDoubtful(namedParts)
+        bricks: selectedBricks,
+        isWholeScan: selectedBricks.length === pile.state.bricks.length,
+        onPick: (shape, namedBricks) => {
+          void trySaveWithToast(review.bricksReplaced(namedBricks, shape))
+          return review.nextDoubtful(namedBricks)
         },
       }),
     [catalogue, photo, review, pile],
   )
   const handleTap = useCallback(
-    (part: PilePart) => (review.state.picked ? review.selectionToggled(part) : void openFinder([part])),
+    (brick: PilePart) => (review.state.picked ? review.selectionToggled(brick) : void openFinder([brick])),
     [review, openFinder],
   )
-  const togglePicked = useCallback((part: PilePart) => review.selectionToggled(part), [review])
-  const deletePart = useCallback((part: PilePart) => void trySaveWithToast(pile.partDeleted(part)), [pile])
+  const togglePicked = useCallback((brick: PilePart) => review.selectionToggled(brick), [review])
+  const deleteBrick = useCallback(
+    (brick: PilePart) => void trySaveWithToast(pile.brickDeleted(brick)),
+    [pile],
+  )
 
   const rows = useMemo(
     () =>
-      parts.map((part) => ({
-        part,
-        isPicked: picked?.has(part.partId),
-        isRecognising: recognising.has(part.partId),
+      bricks.map((brick) => ({
+        brick,
+        isPicked: picked?.has(brick.partId),
+        isRecognising: recognising.has(brick.partId),
       })),
-    [parts, picked, recognising],
+    [bricks, picked, recognising],
   )
   const renderRow = useCallback(
     (row: (typeof rows)[number], index: number) => (
@@ -65,23 +68,23 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
         {...{ index, photo }}
         onTap={handleTap}
         onLongPress={togglePicked}
-        onDelete={deletePart}
+        onDelete={deleteBrick}
       />
     ),
-    [photo, handleTap, togglePicked, deletePart],
+    [photo, handleTap, togglePicked, deleteBrick],
   )
 
   return (
     <PartEditTip
       tips={tips}
       type="bulkEdit"
-      isDue={parts.length > 1 && !isHintOpen}
+      isDue={bricks.length > 1 && !isHintOpen}
       targetSelector="[data-testid=pmScanEditChangeStepToClass_1] > :first-child"
     >
       <div className={styles.page}>
         <ReviewBar title={t('Shapes')} onBack={onBack}>
           {picked ? (
-            <TextButton className={styles.selectAll} onClick={() => review.selectionSet(parts)}>
+            <TextButton className={styles.selectAll} onClick={() => review.selectionSet(bricks)}>
               {t('All')}
             </TextButton>
           ) : (
@@ -95,10 +98,10 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
         </HintPanel>
 
         <div className={styles.list} data-testid="shapesList">
-          {parts.length === 0 && <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />}
+          {bricks.length === 0 && <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />}
           <VirtualList
             rows={rows}
-            keyOf={({ part }) => part.partId}
+            keyOf={({ brick }) => brick.partId}
             heightOf={() => 114}
             onLastVisibleChange={(index) =>
               review.viewedPercentReported(Math.floor(((index + 1) * 100) / rows.length))
@@ -113,7 +116,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
             <PickedButtons
               review={review}
               action="Change shape"
-              onAction={() => void openFinder(review.pickedParts)}
+              onAction={() => void openFinder(review.pickedBricks)}
             />
           ) : (
             <NextButton review={review} onClose={onClose} />
@@ -148,7 +151,7 @@ function NextButton({ review, onClose }: Pick<ReviewStepProps, 'review' | 'onClo
   const t = useText()
   const { done, total } = useReviewProgress({ review })
   const isDone = done === total
-  const isEmpty = useStateOf(review.pile, ({ parts }) => parts.length === 0)
+  const isEmpty = useStateOf(review.pile, ({ bricks }) => bricks.length === 0)
   if (isEmpty) return <PrimaryButton onClick={onClose}>{t('Close')}</PrimaryButton>
   const continueReview = () => {
     if (isDone) review.analytics.shapesConfirmed(review)

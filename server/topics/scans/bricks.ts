@@ -2,14 +2,14 @@ import type { Context } from '../../context'
 import type { Database, SqlValue } from '../../store/database'
 import type { PomScanPart, PomScanPartBbox, PomScanPartBboxInput } from '../../schema.generated'
 import { badInput } from '../../graphql/errors'
-import type { Box, FoundPiece } from '../../bricks/recognition'
+import type { Box, FoundBrick } from '../../bricks/recognition'
 import { world } from '../../bricks/world'
 import { scanIdBatches, type ScanRow } from './scan'
 
-/** A piece in the photo of a scan, with the field names of the GraphQL API. */
-export type Piece = Omit<PomScanPart, 'part' | '__typename'>
+/** A brick in the photo of a scan, with the field names of the GraphQL API. */
+export type Brick = Omit<PomScanPart, 'part' | '__typename'>
 
-interface PieceRow {
+interface BrickRow {
   scan_id: string
   id: string
   part_num: string
@@ -25,8 +25,8 @@ interface PieceRow {
 }
 
 /** `condition`: SQL that can use the tables `scans` and `scan_parts`. */
-export function readPieces(db: Database, condition: string, ...values: SqlValue[]): Piece[] {
-  const rows = db.all<PieceRow>(
+export function readBricks(db: Database, condition: string, ...values: SqlValue[]): Brick[] {
+  const rows = db.all<BrickRow>(
     `select scan_parts.* from scans join scan_parts on scan_id = scans.id
      where ${condition} order by scans.number, scans.id, position`,
     ...values,
@@ -48,28 +48,28 @@ export function readPieces(db: Database, condition: string, ...values: SqlValue[
   }))
 }
 
-/** A response with more pieces would exceed the size limit and be rejected anyway. */
-const maxPiecesPerResponse = 10_000
+/** A response with more bricks would exceed the size limit and be rejected anyway. */
+const maxBricksPerResponse = 10_000
 
-/** Like `readPieces`, but reads any number of scans without blocking other requests. */
-export async function readAllPieces(
+/** Like `readBricks`, but reads any number of scans without blocking other requests. */
+export async function readAllBricks(
   context: Context,
   scans: readonly ScanRow[],
   condition: string,
   ...values: SqlValue[]
-): Promise<Piece[]> {
-  const pieces: Piece[] = []
+): Promise<Brick[]> {
+  const bricks: Brick[] = []
   for await (const ids of scanIdBatches(context, scans)) {
     const isInBatch = 'scan_id in (select value from json_each(?))'
-    for (const piece of readPieces(context.db, `${isInBatch} and ${condition}`, ids, ...values))
-      pieces.push(piece)
-    if (pieces.length > maxPiecesPerResponse) break
+    for (const brick of readBricks(context.db, `${isInBatch} and ${condition}`, ids, ...values))
+      bricks.push(brick)
+    if (bricks.length > maxBricksPerResponse) break
   }
-  return pieces
+  return bricks
 }
 
-export function piecesOf(db: Database, scanId: string): Piece[] {
-  return readPieces(db, 'scan_id = ?', scanId)
+export function bricksOf(db: Database, scanId: string): Brick[] {
+  return readBricks(db, 'scan_id = ?', scanId)
 }
 
 export interface PhotoSize {
@@ -77,12 +77,12 @@ export interface PhotoSize {
   readonly height: number
 }
 
-export function addPiece(
+export function addBrick(
   db: Database,
   scanId: string,
   id: string,
   position: number,
-  piece: FoundPiece,
+  brick: FoundBrick,
   photo: PhotoSize,
 ): void {
   db.run(
@@ -92,19 +92,19 @@ export function addPiece(
     scanId,
     id,
     position,
-    piece.part,
-    piece.score,
-    piece.family,
-    JSON.stringify(piece.rgb),
-    world().colours.get(piece.colour)?.transparent ?? false,
+    brick.part,
+    brick.score,
+    brick.family,
+    JSON.stringify(brick.rgb),
+    world().colours.get(brick.colour)?.transparent ?? false,
     // The suggestions include the recognised part, so that users can return to it after choosing another.
-    JSON.stringify(piece.suggestions.map(({ part }) => part)),
-    serialiseBox(piece.box),
-    serialiseBox(cropAround(piece.box, photo)),
+    JSON.stringify(brick.suggestions.map(({ part }) => part)),
+    serialiseBox(brick.box),
+    serialiseBox(cropAround(brick.box, photo)),
   )
 }
 
-/** Returns the section of the photo that shows a piece: a square around its box with a margin, in pixels. */
+/** Returns the section of the photo that shows a brick: a square around its box with a margin, in pixels. */
 function cropAround(box: Box, { width, height }: PhotoSize): Box {
   const minMargin = 20
   const boxWidth = (box.right - box.left) * width
