@@ -17,7 +17,7 @@ screens('pile', async ({ app, page, takeScreenshot }) => {
   await tiles.nth(1).tap()
   await takeScreenshot('pile/pile')
   await tiles.nth(2).click({ button: 'right' })
-  await takeScreenshot('pile/part-menu')
+  await takeScreenshot('pile/brick-menu')
   await page.getByRole('dialog').getByRole('button').nth(1).tap()
   await page.waitForTimeout(600)
   await takeScreenshot('pile/colour-menu')

@@ -9,7 +9,7 @@ import { AbuseReportService } from '../src/features/community/report/abuse-repor
 import { deleteIdea, reportIdea } from '../src/features/ideas/idea-page/api'
 import { deleteCraft } from '../src/features/photo/delete-craft'
 import { SaveUserCraft } from '../src/features/photo/operations.generated'
-import { updatePomScan } from '../src/features/pile/api'
+import { updateScan } from '../src/features/pile/api'
 import { DeclareScansExport } from '../src/features/pockets/operations.generated'
 import { ScansSummaryBloc } from '../src/features/pockets/scans-bloc'
 import { acceptScansImport } from '../src/features/pockets/transfer/api'
@@ -99,7 +99,7 @@ async function loadProfile(): Promise<UserProfileBloc> {
 const changes: Record<string, () => Promise<() => Promise<unknown>>> = {
   'a pocket gets a label': async () => {
     const id = await createPocket()
-    return () => updatePomScan(services.api, id, { scanName: 'Blue' })
+    return () => updateScan(services.api, id, { scanName: 'Blue' })
   },
   'a pocket is deleted': async () => {
     const [id, scans] = [await createPocket(), new ScansSummaryBloc(services)]

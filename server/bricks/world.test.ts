@@ -134,7 +134,7 @@ describe('a photographed pile', () => {
   }
 
   it.each(samples)(
-    'offers ideas and puzzles for its true pieces and for the recognised ones: %s',
+    'offers ideas and puzzles for its true bricks and for the recognised ones: %s',
     async (name) => {
       const { pieces: bricks } = JSON.parse(readFileSync(pathOf(`samples/${name}.json`), 'utf8'))
       for (const pile of [bricks, await recognised.get(name)!]) {

@@ -26,14 +26,14 @@ import {
 import { SaveScanDraft, UseScanDraft } from '../../src/features/scanner/operations.generated'
 import { world, type Idea } from '../bricks/world'
 import { addBrick } from '../topics/scans/bricks'
-import { recountParts } from '../topics/scans/scan'
+import { recountBricks } from '../topics/scans/scan'
 import { addCrowd, crowd } from './crowd'
 import { createPhoto, fakeRecogniser, startTestServer, type TestClient, type TestServer } from './test-server'
 
 const { short: isShort } = parseArgs({ options: { short: { type: 'boolean', default: false } } }).values
 const ideaCount = 1000
 const scansPerUser = 50
-const partsPerScan = 100
+const bricksPerScan = 100
 const usersAtOnce = 50
 const loadTestSeconds = isShort ? 3 : 30
 const width = 327
@@ -51,7 +51,7 @@ const randomParts = (count: number) =>
   Array.from({ length: count }, () => partNumbers[Math.floor(Math.random() ** 2 * partNumbers.length)]!)
 
 addIdeas()
-const server = await startTestServer({ recogniser: fakeRecogniser(randomParts(partsPerScan)) })
+const server = await startTestServer({ recogniser: fakeRecogniser(randomParts(bricksPerScan)) })
 const areFastEnough = [await measureParts(server), await measureCommunity(server)]
 areFastEnough.push(await measureDelay(server))
 const isReliable = await measureLoad(server)
@@ -91,7 +91,7 @@ async function measureParts(server: TestServer): Promise<boolean> {
     recreateAvatar: false,
   }
   const idea = [...world().ideas.values()].find(({ partCount }) => partCount > 100)!
-  console.log(`${ideaCount} ideas, ${scansPerUser} scans per user with ${partsPerScan} parts each`)
+  console.log(`${ideaCount} ideas, ${scansPerUser} scans per user with ${bricksPerScan} parts each`)
   return measureRequests({
     'ideas feed': timedRequest(client, RbrStavlinSnB, feed),
     'part catalogue': timedRequest(client, GetPomPartCatalog, { searchQuery: '' }),
@@ -196,7 +196,7 @@ async function fillPockets(server: TestServer, client: TestClient): Promise<void
   const first = use_scan_draft!.scan_id!
   const scans = await Promise.all(
     Array.from({ length: scansPerUser - 1 }, () =>
-      fakeRecogniser(randomParts(partsPerScan)).recognise(Buffer.alloc(0)),
+      fakeRecogniser(randomParts(bricksPerScan)).recognise(Buffer.alloc(0)),
     ),
   )
   db.transaction(() =>
@@ -213,7 +213,7 @@ async function fillPockets(server: TestServer, client: TestClient): Promise<void
       bricks.forEach((brick, position) =>
         addBrick(db, id, randomUUID(), position, brick, { width: 600, height: 800 }),
       )
-      recountParts(db, id)
+      recountBricks(db, id)
     }),
   )
 }

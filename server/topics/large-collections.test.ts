@@ -66,7 +66,7 @@ test.each([
   ['the summary of all parts', PomPartsSummary, { width }],
   ['the parts for an idea', GetUserPartsForIdea, { buildable_id: idea.id, data_source: 'POM', width }],
 ] as const)(
-  'other requests are handled while %s reads 100,000 pieces',
+  'other requests are handled while %s reads 100,000 bricks',
   async (_name, { text }, variables) => {
     const pauses = await countPauses('scan_parts', async () =>
       expect(await collector.sendQuery(text, variables)).not.toHaveProperty('errors'),
@@ -101,7 +101,7 @@ test('other requests are handled while thousands of favourites are looked up', a
   expect(pauses).toBeGreaterThan(3)
 })
 
-test('a pile with the maximum number of pieces can be opened', async () => {
+test('a pile with the maximum number of bricks can be opened', async () => {
   const { db } = server.services
   const client = await server.signIn()
   const variables = { image: await createPhoto(), width, is_demo: false }
@@ -116,7 +116,7 @@ test('a pile with the maximum number of pieces can be opened', async () => {
   expect((await client.request(PomBBoxByScan, { scanId, width })).scan_bboxes).toHaveLength(5000)
 })
 
-test('the summary counts the pieces of all pockets', async () => {
+test('the summary counts the bricks of all pockets', async () => {
   const { user_parts_summary } = await collector.request(PomPartsSummary, { width })
   const { categorized_results: categories, unknown_parts } = user_parts_summary!
   const [onlyPart] = categories.flatMap((category) => category!.parts!)
@@ -136,7 +136,7 @@ test.each([
   expect(batches).toEqual(expected)
 })
 
-test('pieces that another user adds during a request are not mistaken for deleted ones', async () => {
+test('bricks that another user adds during a request are not mistaken for deleted ones', async () => {
   const { db } = server.services
   const saveDraft = async (client: TestClient) => {
     const variables = { image: await createPhoto(), width, is_demo: false }

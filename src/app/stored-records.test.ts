@@ -21,7 +21,7 @@ import { UserPartsData } from '../features/parts-source/operations.generated'
 import { UserPartsDataBloc } from '../features/parts-source/user-parts-bloc'
 import { pendingPhotos } from '../features/photo'
 import { FirstRunBloc } from '../features/onboarding/first-run/first-run-bloc'
-import { partServices } from '../features/pile/parts/testing'
+import { brickServices } from '../features/pile/bricks/testing'
 import { ReviewAnalytics } from '../features/pile/review/review-analytics'
 import { ReviewBloc } from '../features/pile/review/review-bloc'
 import {
@@ -194,7 +194,7 @@ async function expectCached(cacheName: string): Promise<void> {
 it('continues a review at its last step', () => {
   const open = (services: ReturnType<typeof testServices>) =>
     new ReviewBloc(
-      { ...services, ...partServices(services) },
+      { ...services, ...brickServices(services) },
       new ReviewAnalytics(services.analytics, true),
       'pocket',
       { scan: { id: 'pocket', scanNumber: 1, verifiedParts: 0, imageUrl: '' }, parts: [] },
@@ -257,8 +257,8 @@ it('continues instructions, even without the server', async () => {
   const progress = new IdeaProgressService({ ...services, auth })
   await progress.getOrCreateIdeaProgress('7', 2)
   const place = { ideaId: '7', pageIndex: 1, partKey: '3001' }
-  await progress.togglePickedPart(place, 'a', true)
-  await progress.toggleReplacedPart(place, 'b', '3002', true)
+  await progress.togglePickedBrick(place, 'a', true)
+  await progress.toggleReplacementBrick(place, 'b', '3002', true)
   const turned = progress.pageTurned('7', 1)
   expectStored(services, 'turnedPage')
   await turned

@@ -7,7 +7,7 @@ import { createPhoto, fakeRecogniser, startTestServer } from '../../testing/test
 
 const width = 327
 
-test('an idea shows all matching pieces of the pile, but only as many from pockets as it needs, in its colours', async () => {
+test('an idea shows all matching bricks of the pile, but only as many from pockets as it needs, in its colours', async () => {
   const idea = [...world().ideas.values()].find(({ parts }) => parts.length > 2)!
   const { part, colour } = idea.parts[0]!
   const needed = idea.parts.filter((other) => other.part === part)

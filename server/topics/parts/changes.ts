@@ -9,7 +9,7 @@ const dataSources: Readonly<Record<string, SnBDataSource>> = {
 
 /**
  * Creates a trigger that gives the user's bricks a new version. Changes to single bricks fire it as well,
- * because `recountParts` then updates their scan.
+ * because `recountBricks` then updates their scan.
  */
 function createChangeTrigger(event: 'insert' | 'update' | 'delete', table: 'scans' | 'owned_sets'): string {
   const rows = { insert: ['new'], update: ['old', 'new'], delete: ['old'] }[event]

@@ -34,7 +34,7 @@ export function leaderboard(context: Context, args: PageArguments) {
         start,
       )
       .map(({ user, parts }, index) => ({ rank: start + index + 1, user, current_part_count: parts }))
-  const withTotal = (entry: Entry) => ({ ...entry, total_part_count: countAllParts(context, entry.user) })
+  const withTotal = (entry: Entry) => ({ ...entry, total_part_count: countAllBricks(context, entry.user) })
 
   const ownPartsSql = `(select parts from monthly_parts where month = ?2 and user_id = ?1)`
   const usersAbove = count(
@@ -55,7 +55,7 @@ export function leaderboard(context: Context, args: PageArguments) {
 }
 
 /** Built-in users count as if they had joined 60 days before the server's first start. */
-function countAllParts({ db, now }: Context, user: string): number {
+function countAllBricks({ db, now }: Context, user: string): number {
   return db.get<{ count: number }>(
     `select parts_a_day * cast(julianday(?) - julianday(created_at) + 60 as integer)
        + (select coalesce(sum(total_parts), 0) from scans where user_id = users.id and kind = 'pocket') count

@@ -6,7 +6,7 @@ import { type StoredPhoto, readUploadedPhoto } from '../../media/pictures'
 import { validateName, validateNumber } from './validation'
 import { addBrick } from './bricks'
 import { nextPocketNumber, replaceQuickPlayScan } from './quick-play'
-import { findOwnScan, recountParts, scansOf, type ScanRow } from './scan'
+import { findOwnScan, recountBricks, scansOf, type ScanRow } from './scan'
 
 /** Recognises the bricks in a photo and saves both as the phone's only draft. */
 export async function saveDraft(context: Context, image: string, isDemo: boolean): Promise<ScanRow> {
@@ -78,7 +78,7 @@ function addDraft(context: Context, { photo, bricks, sentAt, isDemo }: NewDraft)
     // The user reviews the bricks in this order, so the ones that are probably wrong come first.
     const leastCertainFirst = bricks.toSorted((a, b) => a.score - b.score)
     leastCertainFirst.forEach((brick, position) => addBrick(db, id, randomUUID(), position, brick, photo))
-    recountParts(db, id)
+    recountBricks(db, id)
     return { draft: findOwnScan(context, id), replaced }
   })
 }

@@ -5,7 +5,7 @@ import type { PoMScanPartInput, PomScanPartBboxInput } from '../../schema.genera
 import type { SqlValue } from '../../store/database'
 import { validateName, validateNumber } from './validation'
 import { addBrick, clampBox, readBricks, serialiseBox, type PhotoSize, type Brick } from './bricks'
-import { findOwnScan, photoSizeOf, recountParts } from './scan'
+import { findOwnScan, photoSizeOf, recountBricks } from './scan'
 
 const maxLabelLength = 40
 const maxIdLength = 100
@@ -61,7 +61,7 @@ export function updateBricks(
       )
       return isFound ? [change.part_id] : []
     })
-    recountParts(db, scanId)
+    recountBricks(db, scanId)
     const condition = 'scan_id = ? and scan_parts.id in (select value from json_each(?))'
     const changed = readBricks(db, condition, scanId, JSON.stringify(ids))
     const changedById = new Map(changed.map((brick) => [brick.part_id, brick]))
@@ -96,7 +96,7 @@ export async function addBrickInBox(
     )
     const position = replaced?.position ?? scan.all_parts
     addBrick(db, scanId, brickId, position, brick, photoSizeOf(scan))
-    recountParts(db, scanId)
+    recountBricks(db, scanId)
   })
   return readBricks(db, 'scan_id = ? and scan_parts.id = ?', scanId, brickId)[0]
 }
@@ -105,7 +105,7 @@ export function deleteBrick(context: Context, scanId: string, brickId: string): 
   findOwnScan(context, scanId)
   context.db.transaction(() => {
     context.db.run('delete from scan_parts where scan_id = ? and id = ?', scanId, brickId)
-    recountParts(context.db, scanId)
+    recountBricks(context.db, scanId)
   })
 }
 

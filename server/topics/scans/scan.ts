@@ -87,7 +87,7 @@ export async function* scanIdBatches(context: Context, scans: readonly ScanRow[]
 }
 
 /** Updates the saved brick counts of a scan. Must be called after every change to its bricks. */
-export function recountParts(db: Database, scanId: string): void {
+export function recountBricks(db: Database, scanId: string): void {
   db.run(
     `update scans set
        all_parts = (select count(*) from scan_parts where scan_id = scans.id),

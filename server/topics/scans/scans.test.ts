@@ -93,7 +93,7 @@ test('a photo that takes long to recognise does not replace a newer one', async 
   await slowServer.close()
 })
 
-test('a review begins with the pieces whose part numbers are least certain', async () => {
+test('a review begins with the bricks whose part numbers are least certain', async () => {
   const scores = [0.9, 0.2, 0.6]
   const recogniser = fakeRecogniser(['3001', '3002', '3003'])
   const recognise = async (content: Buffer) =>
@@ -202,7 +202,7 @@ test('totals, matches and lists follow every change of the parts', async () => {
   expect(response.update_pom_part!.parts).toMatchObject([change])
 })
 
-test('there is a limit for the pieces that users can draw into a scan', async () => {
+test('there is a limit for the bricks that users can draw into a scan', async () => {
   const scan_id = await scan()
   server.services.db.run('update scans set all_parts = 5000 where id = ?', scan_id)
   const bbox = { left: 0, top: 0, right: 1, bottom: 1 }

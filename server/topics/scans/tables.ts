@@ -14,7 +14,7 @@ export const migrations = [
     photo_height integer not null,
     is_demo integer not null,
     verified_parts integer not null default 0,
-    -- Numbers of pieces, updated after every change. total_parts leaves out removed pieces.
+    -- Numbers of bricks, updated after every change. total_parts leaves out removed bricks.
     total_parts integer not null default 0,
     all_parts integer not null default 0,
     -- Id of the transfer while the scan is offered to another user.

@@ -3,7 +3,7 @@ import type { BuildableBodyFragment, GetPocketIdeaQuery, PomPartFragment } from 
 import { colorFromHex } from './color'
 import { toIdeaItem, toIdeaSummary } from './idea'
 import { partsMatchLevel, partsMatchPercent } from './parts-match'
-import { toPileParts } from './pile-part'
+import { toBricks } from './brick'
 import { toScanSummary } from './scan-summary'
 import { toUserPartsInfo } from './user-parts-info'
 
@@ -40,7 +40,7 @@ it('counts a found part as available, and fills in what the server leaves out', 
     suggested_classes: ['3001', null, '3002'],
     bbox: { top: 0.1, left: 0.2, right: 0.3 },
   } as PomPartFragment
-  expect(toPileParts([null, part])).toMatchObject([
+  expect(toBricks([null, part])).toMatchObject([
     {
       partId: '7',
       isAvailable: true,

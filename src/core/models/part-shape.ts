@@ -1,9 +1,9 @@
 import type { CatalogPart } from './catalog-part'
-import type { PilePart } from './pile-part'
+import type { Brick } from './brick'
 
 /** The part that a brick is, regardless of its colour and position. `score`: how certain that is. */
 export type PartShape = Pick<
-  PilePart,
+  Brick,
   'partNum' | 'partName' | 'partImage' | 'partSize' | 'partCategory' | 'partGroup' | 'score'
 >
 
@@ -34,6 +34,6 @@ export const unknownShape: PartShape = {
 }
 
 /** Whether the brick is still unidentified: neither the recognition nor the user has named it. */
-export function isUnknown({ partNum }: Pick<PilePart, 'partNum'>): boolean {
+export function isUnknown({ partNum }: Pick<Brick, 'partNum'>): boolean {
   return partNum === 'Unknown' || partNum === 'Unrecognized'
 }

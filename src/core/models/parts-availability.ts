@@ -1,5 +1,5 @@
 import type { CatalogPart } from './catalog-part'
-import type { PilePart } from './pile-part'
+import type { Brick } from './brick'
 
 export interface PartsAvailability {
   readonly found: readonly CatalogPart[]
@@ -13,7 +13,7 @@ export interface PartsAvailability {
  */
 export function splitByAvailability(
   needed: readonly CatalogPart[],
-  bricks: readonly Pick<PilePart, 'partNum'>[],
+  bricks: readonly Pick<Brick, 'partNum'>[],
 ): PartsAvailability {
   const counts = new Map<string, number>()
   for (const { partNum } of bricks) counts.set(partNum, (counts.get(partNum) ?? 0) + 1)

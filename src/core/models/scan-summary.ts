@@ -37,6 +37,6 @@ export function toScanSummary(scan: Scan): ScanSummary {
 }
 
 /** Returns the number of bricks in several pockets. */
-export function countParts(scans: readonly ScanSummary[]): number {
+export function countBricks(scans: readonly ScanSummary[]): number {
   return scans.reduce((sum, { totalParts }) => sum + totalParts, 0)
 }

@@ -1,10 +1,10 @@
-import type { PilePart } from '../../core/models/pile-part'
+import type { Brick } from '../../core/models/brick'
 import styles from './crop-fan.module.css'
 import { PhotoCrop } from './photo-crop'
 
 interface CropFanProps {
   photo: string
-  bricks: readonly Pick<PilePart, 'partId' | 'crop'>[]
+  bricks: readonly Pick<Brick, 'partId' | 'crop'>[]
 }
 
 /** Pictures of up to three selected bricks, stacked like cards. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Box } from '../../core/models/pile-part'
+import type { Box } from '../../core/models/brick'
 import { boxInCrop, squareCrop, expandCrop } from './crop'
 
 const edges = (left: number, top: number, right: number, bottom: number): Box => ({

@@ -1,4 +1,4 @@
-import type { Box } from '../../core/models/pile-part'
+import type { Box } from '../../core/models/brick'
 
 /** Converts a box from fractions of the photo to pixels. */
 function boxInPixels(box: Box, photoWidth: number, photoHeight: number): Box {

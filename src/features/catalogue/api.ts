@@ -3,7 +3,7 @@ import type { Api } from '../../core/api/api'
 import { getJsonConfig } from '../../core/api/json-config'
 import { type CatalogPart, toCatalogPart } from '../../core/models/catalog-part'
 import { cardWidthPx } from '../../core/models/image'
-import { type PilePart, toPileParts } from '../../core/models/pile-part'
+import { type Brick, toBricks } from '../../core/models/brick'
 import { GetPomPartCatalog, PomPartsSummary, PomSearchParts } from './operations.generated'
 
 /** Parts of one kind, such as all slopes in the group "Bricks". */
@@ -22,7 +22,7 @@ export async function fetchPartCatalog(api: Api, searchQuery = ''): Promise<read
 export interface OwnParts {
   readonly categories: readonly PartCategory[]
   /** Bricks that haven't been recognised. */
-  readonly unknown: readonly PilePart[]
+  readonly unknown: readonly Brick[]
 }
 
 /** Loads the parts of which the user has bricks in pockets. */
@@ -30,7 +30,7 @@ export async function fetchOwnParts(api: Api): Promise<OwnParts> {
   const { user_parts_summary: summary } = await api.request(PomPartsSummary, { width: cardWidthPx })
   return {
     categories: toCategories(summary?.categorized_results),
-    unknown: toPileParts(summary?.unknown_parts),
+    unknown: toBricks(summary?.unknown_parts),
   }
 }
 

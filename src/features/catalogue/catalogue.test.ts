@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { AppEventBus } from '../../core/events'
 import { shapeOf } from '../../core/models/part-shape'
-import type { PilePart } from '../../core/models/pile-part'
+import type { Brick } from '../../core/models/brick'
 import { failOffline, testServices } from '../../core/testing'
 import { GetJsonConfig } from '../../core/api/operations.generated'
 import { PartCatalogBloc } from './catalogue-bloc'
@@ -9,9 +9,9 @@ import { bestGuesses, partsByNumber } from './guesses'
 import { GetPomPartCatalog } from './operations.generated'
 import { PartBrowserBloc } from './results/part-browser-bloc'
 
-const createBrick = (partNum: string, ...suggest: string[]) => ({ partNum, suggest }) as unknown as PilePart
+const createBrick = (partNum: string, ...suggest: string[]) => ({ partNum, suggest }) as unknown as Brick
 
-test.each<[string, PilePart[], string[]]>([
+test.each<[string, Brick[], string[]]>([
   ['one brick: the recognised shape first', [createBrick('1', '2', '3')], ['1', '2', '3']],
   [
     'several bricks: their guesses in turns, without duplicates',

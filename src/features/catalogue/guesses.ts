@@ -1,12 +1,12 @@
 import type { CatalogPart } from '../../core/models/catalog-part'
-import type { PilePart } from '../../core/models/pile-part'
+import type { Brick } from '../../core/models/brick'
 import type { PartCategory } from './api'
 
 /** Maximum number of guesses for several selected bricks. For a single brick, all guesses are shown. */
 const maxGuesses = 12
 
 /** Returns the numbers of the parts that the bricks may be: first the recognised ones, then similar ones. */
-export function bestGuesses(bricks: readonly PilePart[]): readonly string[] {
+export function bestGuesses(bricks: readonly Brick[]): readonly string[] {
   const candidates = bricks.map(({ partNum, suggest }) => [partNum, ...suggest])
   const byRank = Array.from({ length: Math.max(0, ...candidates.map((list) => list.length)) }, (_, rank) =>
     candidates.flatMap((list) => list[rank] ?? []),

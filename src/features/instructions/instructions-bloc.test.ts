@@ -151,23 +151,23 @@ it('records a brick on the page it was taken for, and removes it there even from
   const instructions = start()
   await waitUntilLoaded(instructions)
   const brick = { partId: 'a', partNum: '3003' }
-  await instructions.instructionPartToggled('3003', brick, true)
+  await instructions.instructionBrickToggled('3003', brick, true)
   expect(partsOfIdea(instructions.state)).toMatchObject({ found: [{ partNumber: '3003' }], missing: [] })
   instructions.instructionPageSelected(2)
-  await instructions.instructionPartToggled('3003', brick, false, 1)
+  await instructions.instructionBrickToggled('3003', brick, false, 1)
   expect(partsOfIdea(instructions.state).found).toEqual([])
   expect(instructions.state.progress?.pages[2]).toEqual({ parts: {} })
 })
 
-it('removes pieces from the progress once they are back in their pocket', async () => {
+it('removes bricks from the progress once they are back in their pocket', async () => {
   const { start, store, events, ideaProgress } = open({ partsSource: 'multiscan' }, undefined, {
     TakenParts: () => ({ taken_parts: ['a'] }),
   })
   const first = start()
   await waitUntilLoaded(first)
-  await first.instructionPartToggled('3003', { partId: 'a', partNum: '3003' }, true)
-  await first.instructionPartToggled('3003', { partId: 'b', partNum: '3003' }, true)
-  await first.instructionPartToggled('3001', { partId: 'c', partNum: '3002' }, true)
+  await first.instructionBrickToggled('3003', { partId: 'a', partNum: '3003' }, true)
+  await first.instructionBrickToggled('3003', { partId: 'b', partNum: '3003' }, true)
+  await first.instructionBrickToggled('3001', { partId: 'c', partNum: '3002' }, true)
   first.close()
   const { progress } = first.state
   expect(await ideaProgress.findReturnedBricks(progress!), 'the server may not know yet').toEqual(new Set())
@@ -281,7 +281,7 @@ it('keeps only the open page when the user changes', async () => {
   const { start, events, auth, serverData, store } = open()
   const instructions = start()
   await waitUntilLoaded(instructions)
-  await instructions.instructionPartToggled('3003', { partId: 'a', partNum: '3003' }, true)
+  await instructions.instructionBrickToggled('3003', { partId: 'a', partNum: '3003' }, true)
   serverData.fetchBricks = async () => [brick('3003', 0.5)]
   auth.state.userId = 'bob'
   events.send('UserChanged', {})

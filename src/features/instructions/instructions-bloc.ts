@@ -3,7 +3,7 @@ import { LoadingHolder } from '../../core/loading-holder'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { Picture } from '../../core/models/image'
 import type { LoadStatus } from '../../core/models/load-status'
-import type { PilePart } from '../../core/models/pile-part'
+import type { Brick } from '../../core/models/brick'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { PickServices } from '../../core/services'
 import { loadImageFile, preloadImages } from '../../core/storage/image-cache'
@@ -30,7 +30,7 @@ export interface InstructionsArguments {
   /** Data from the previous page. If omitted, the idea is fetched. */
   idea?: IdeaSummary
   /** The user's bricks from `partsSource` that the idea needs. */
-  userParts?: readonly PilePart[]
+  userParts?: readonly Brick[]
 }
 
 /** What is visible: one page, an overview of all pages, or the parts of the page in the photo of the pile. */
@@ -46,7 +46,7 @@ export interface InstructionsState {
   /** Loading status of `userParts`. */
   readonly partsStatus: LoadStatus
   /** The user's bricks that the idea needs; null until they have loaded. */
-  readonly userParts: readonly PilePart[] | null
+  readonly userParts: readonly Brick[] | null
   /** Photo that shows `userParts`; null if they don't come from a scan. */
   readonly scanPhoto: Picture | null
   /** Part that is highlighted in the photo; empty to highlight all parts of the page. */
@@ -177,17 +177,17 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
    * Records that the user has taken a brick for a part of the page, or put it back. A brick with another part
    * number is a replacement.
    */
-  async instructionPartToggled(
+  async instructionBrickToggled(
     partKey: string,
-    brick: Pick<PilePart, 'partId' | 'partNum'>,
+    brick: Pick<Brick, 'partId' | 'partNum'>,
     add: boolean,
     pageIndex = this.state.currentPageIndex,
   ): Promise<void> {
     const location = { ideaId: this.#ideaId, pageIndex, partKey }
     await this.#updateProgress((ideaProgress) =>
       brick.partNum === partKey
-        ? ideaProgress.togglePickedPart(location, brick.partId, add)
-        : ideaProgress.toggleReplacedPart(location, brick.partId, brick.partNum, add),
+        ? ideaProgress.togglePickedBrick(location, brick.partId, add)
+        : ideaProgress.toggleReplacementBrick(location, brick.partId, brick.partNum, add),
     )
   }
 

@@ -1,7 +1,7 @@
 import { ApiError, type OnStale } from '../../core/api/api'
 import type { IdeaSummary } from '../../core/models/idea'
 import type { Picture } from '../../core/models/image'
-import type { PilePart } from '../../core/models/pile-part'
+import type { Brick } from '../../core/models/brick'
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { PickServices } from '../../core/services'
 import { wait } from '../../core/wait'
@@ -15,7 +15,7 @@ const offlineFallbackDelayMs = 3000
 type Pages = Pick<OfflineInstructions, 'idea' | 'pages'>
 
 interface Parts {
-  readonly userParts: readonly PilePart[]
+  readonly userParts: readonly Brick[]
   /** Photo that shows the bricks; null if they don't come from a scan. */
   readonly scanPhoto: Picture | null
 }

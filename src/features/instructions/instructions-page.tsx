@@ -14,7 +14,7 @@ import { isPickedManually } from './page-parts'
 import { BottomPanel } from './panels/bottom-panel'
 import { InstructionsTopBar } from './panels/instructions-top-bar'
 import { PhotoBanner, PhotoButton } from './panels/photo-prompt'
-import type { PocketPartPicker } from './parts/pocket-part-picker'
+import type { PocketPicker } from './parts/pocket-picker'
 import { useBuildPhoto } from './use-build-photo'
 import { InstructionPagePager } from './views/instruction-page-pager'
 import { InstructionPagesGrid } from './views/instruction-pages-grid'
@@ -31,7 +31,7 @@ interface InstructionsPageProps {
   /** Photo that the user has taken of the finished build. */
   ownPhoto: OwnPhotoBloc
   userParts: UserPartsDataBloc
-  pocketPicker: PocketPartPicker
+  pocketPicker: PocketPicker
 }
 
 export function InstructionsPage({ instructions, ownPhoto, userParts, pocketPicker }: InstructionsPageProps) {

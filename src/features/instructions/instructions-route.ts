@@ -4,7 +4,7 @@ import { OwnPhotoBloc } from '../photo'
 import { InstructionsAnalytics } from './instructions-analytics'
 import { type InstructionsArguments, InstructionsBloc } from './instructions-bloc'
 import { InstructionsPage } from './instructions-page'
-import { PocketPartPicker } from './parts/pocket-part-picker'
+import { PocketPicker } from './parts/pocket-picker'
 import { playInstructionSounds } from './sounds'
 
 declare module '../../core/navigation/route' {
@@ -37,7 +37,7 @@ export const instructionsRoute = route('/builder', {
     instructions.instructionsStarted()
 
     const ownPhoto = new OwnPhotoBloc(services, args.ideaId)
-    return { instructions, ownPhoto, userParts, pocketPicker: new PocketPartPicker(services, instructions) }
+    return { instructions, ownPhoto, userParts, pocketPicker: new PocketPicker(services, instructions) }
   },
   page: InstructionsPage,
 })

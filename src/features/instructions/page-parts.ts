@@ -1,5 +1,5 @@
 import { splitByAvailability, type PartsAvailability } from '../../core/models/parts-availability'
-import type { Box, PilePart } from '../../core/models/pile-part'
+import type { Box, Brick } from '../../core/models/brick'
 import type { InstructionsState } from './instructions-bloc'
 import type { PagePartProgress } from './progress/records'
 
@@ -33,7 +33,7 @@ export function brickBoxesOfPage(state: InstructionsState, partNumber?: string):
     ]),
   )
   const bricks = userParts.filter(({ partNum }) => colours.has(partNum))
-  const boxesOf = (chosen: readonly PilePart[]) => chosen.map(({ boundingBox }) => boundingBox)
+  const boxesOf = (chosen: readonly Brick[]) => chosen.map(({ boundingBox }) => boundingBox)
   return {
     boxes: boxesOf(bricks),
     sameColour: boxesOf(bricks.filter(({ partNum, colorName }) => colours.get(partNum)!.includes(colorName))),

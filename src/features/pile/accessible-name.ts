@@ -1,8 +1,8 @@
-import type { PilePart } from '../../core/models/pile-part'
+import type { Brick } from '../../core/models/brick'
 import { catalogueName, type Translate } from '../../l10n'
 
 /** Describes a brick for screen readers by its shape and colour, and whether it was removed. */
-export function accessibleNameOf({ partName, colorName, isAvailable }: PilePart, t: Translate): string {
+export function accessibleNameOf({ partName, colorName, isAvailable }: Brick, t: Translate): string {
   const words = [
     catalogueName(t, partName) || t('Unknown'),
     catalogueName(t, colorName),

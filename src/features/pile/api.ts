@@ -1,7 +1,7 @@
 import { type Api, ApiError } from '../../core/api/api'
 import { cardWidthPx, imageUrlOf, previewUrlOf } from '../../core/models/image'
 import type { PartShape } from '../../core/models/part-shape'
-import { type PilePart, toPilePart, toPileParts } from '../../core/models/pile-part'
+import { type Brick, toBrick, toBricks } from '../../core/models/brick'
 import type { ScanSummary } from '../../core/models/scan-summary'
 import { fetchScansSummary } from '../pockets'
 import {
@@ -18,14 +18,14 @@ const width = cardWidthPx
 
 export interface Pile {
   readonly scan: ScanSummary
-  readonly parts: readonly PilePart[]
+  readonly parts: readonly Brick[]
 }
 
 /** Loads a scan with its bricks. `scanId`: id of a pocket; empty for the quick-play scan. */
 export async function fetchPile(api: Api, scanId = ''): Promise<Pile> {
   const [scan, bricks] = await Promise.all([
     scanId ? fetchPocket(api, scanId) : fetchQuickPlayScan(api),
-    fetchPilePartsByScan(api, scanId),
+    fetchBricksOfScan(api, scanId),
   ])
   return { scan: { ...scan, id: scanId || (bricks[0]?.scanId ?? '') }, parts: bricks }
 }
@@ -51,27 +51,27 @@ async function fetchQuickPlayScan(api: Api): Promise<ScanSummary> {
   }
 }
 
-async function fetchPilePartsByScan(api: Api, scanId: string): Promise<readonly PilePart[]> {
-  return toPileParts((await api.request(PomBBoxByScan, { scanId, width })).scan_bboxes)
+async function fetchBricksOfScan(api: Api, scanId: string): Promise<readonly Brick[]> {
+  return toBricks((await api.request(PomBBoxByScan, { scanId, width })).scan_bboxes)
 }
 
 /** Loads all bricks with this part number, from all pockets. */
-export async function fetchPilePartsByClass(api: Api, partNum: string): Promise<readonly PilePart[]> {
-  return toPileParts((await api.request(PomBBoxByClass, { partNum, width })).class_bboxes)
+export async function fetchBricksOfPart(api: Api, partNum: string): Promise<readonly Brick[]> {
+  return toBricks((await api.request(PomBBoxByClass, { partNum, width })).class_bboxes)
 }
 
 /** The properties of a brick that the user can change. */
-export type PartChange = Partial<PartShape & Pick<PilePart, 'isAvailable' | 'colorName' | 'isTransparent'>>
+export type BrickChange = Partial<PartShape & Pick<Brick, 'isAvailable' | 'colorName' | 'isTransparent'>>
 
 /**
  * Changes some properties of bricks from the same scan. Returns the updated bricks, without those that
  * another phone has deleted.
  */
-export async function updatePileParts(
+export async function updateBricks(
   api: Api,
-  bricks: readonly PilePart[],
-  { partNum, score, isAvailable, colorName, isTransparent }: PartChange,
-): Promise<readonly PilePart[]> {
+  bricks: readonly Brick[],
+  { partNum, score, isAvailable, colorName, isTransparent }: BrickChange,
+): Promise<readonly Brick[]> {
   const change = {
     part_num: partNum,
     score,
@@ -88,17 +88,17 @@ export async function updatePileParts(
     isIdempotent: true,
     changedIds: bricks.map(({ partId }) => partId),
   })
-  return toPileParts(response.update_pom_part?.parts)
+  return toBricks(response.update_pom_part?.parts)
 }
 
 /**
  * Lets the server recognise the brick in a box. The result replaces the brick with the same id, if there is
  * one.
  */
-export async function addPilePartBox(
+export async function recogniseBrick(
   api: Api,
-  { partId, scanId, boundingBox: { left, right, top, bottom } }: PilePart,
-): Promise<PilePart> {
+  { partId, scanId, boundingBox: { left, right, top, bottom } }: Brick,
+): Promise<Brick> {
   const variables = { scan_id: scanId, bbox: { left, right, top, bottom }, bbox_id: partId, width }
   // The server may be busy recognising photos, so the timeout is as long as for uploading a photo.
   const { add_scan_part: response } = await api.request(PomAddPart, variables, {
@@ -107,10 +107,10 @@ export async function addPilePartBox(
     timeoutMs: 120_000,
   })
   if (!response?.part) throw new ApiError('The box was not saved', 'refused')
-  return toPilePart(response.part)
+  return toBrick(response.part)
 }
 
-export async function deletePilePart(api: Api, { partId, scanId }: PilePart): Promise<void> {
+export async function deleteBrick(api: Api, { partId, scanId }: Brick): Promise<void> {
   const { delete_pom_part: response } = await api.request(
     PomDeletePart,
     { partId, scanId },
@@ -125,7 +125,7 @@ interface ScanChange {
   readonly verifiedPartCount?: number
 }
 
-export async function updatePomScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
+export async function updateScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
   // Saving `verifiedPartCount` isn't marked as idempotent, because it would stop the client from retrying a
   // change of the label.
   const isIdempotent = change.verifiedPartCount === undefined

@@ -2,7 +2,7 @@ import { isServerReached, loadStatusOf } from '../../core/api/api'
 import { LoadedBloc } from '../../core/loaded-bloc'
 import { LoadingHolder } from '../../core/loading-holder'
 import type { LoadStatus } from '../../core/models/load-status'
-import { countParts, maxScanNumber, type ScanSummary } from '../../core/models/scan-summary'
+import { countBricks, maxScanNumber, type ScanSummary } from '../../core/models/scan-summary'
 import type { PickServices } from '../../core/services'
 import { deleteCachedImage } from '../../core/storage/image-cache'
 import { deletePomScan, fetchScansSummary } from './api'
@@ -60,7 +60,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     this.onClose(events.on('PartsChanged', () => void this.load()))
     // Shows the new number of reviewed bricks immediately. The server's numbers follow with `PartsChanged`.
     this.onClose(
-      events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
+      events.on('ReviewClosed', ({ scanId, verifiedParts }) => {
         const { ownScans } = this.state
         this.emit({
           ownScans: ownScans.map((scan) => (scan.id === scanId ? { ...scan, verifiedParts } : scan)),
@@ -127,7 +127,7 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
       ownScans,
       exportGroups,
       scanCount: scans.length,
-      ownPartCount: countParts(ownScans),
+      ownPartCount: countBricks(ownScans),
       ownVerifiedPartCount: ownScans.reduce((sum, { verifiedParts }) => sum + verifiedParts, 0),
       // A received pocket may have the highest possible number. It is skipped, because the number after it
       // would be invalid.

@@ -1,7 +1,7 @@
 import { type ReactNode, useMemo, useRef, useState } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { type PartShape, shapeOf, unknownShape } from '../../../core/models/part-shape'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import { useStateHolder, useStateOf } from '../../../core/use-state-of'
 import {
   Appear,
@@ -30,14 +30,14 @@ interface PartFinderOptions {
   tips?: PartEditTipsBloc
   photo: string
   /** The bricks whose shape the user selects. */
-  bricks: readonly PilePart[]
+  bricks: readonly Brick[]
   /** Whether `bricks` are all bricks of the scan. */
   isWholeScan?: boolean
   /**
    * Called with the selected shape. If it returns other bricks, the finder continues with those instead of
    * closing.
    */
-  onPick: (shape: PartShape, bricks: readonly PilePart[]) => readonly PilePart[] | void
+  onPick: (shape: PartShape, bricks: readonly Brick[]) => readonly Brick[] | void
 }
 
 /** Opens a sheet in which the user selects the shape of some bricks. */

@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import {
   boxInCrop,
   CropFan,
-  PartHighlight,
+  BrickHighlight,
   PhotoCrop,
   Pressable,
   usePhotoSize,
@@ -17,7 +17,7 @@ const cropMarginPx = 300
 
 interface SelectedBricksProps {
   photo: string
-  bricks: readonly PilePart[]
+  bricks: readonly Brick[]
 }
 
 /** Shows bricks as they appear in the photo. A tap on a single brick enlarges it with its surroundings. */
@@ -27,7 +27,7 @@ export function SelectedBricks({ photo, bricks }: SelectedBricksProps) {
   return <SelectedBrick photo={photo} brick={first} />
 }
 
-function SelectedBrick({ photo, brick }: { photo: string; brick: PilePart }) {
+function SelectedBrick({ photo, brick }: { photo: string; brick: Brick }) {
   const t = useText()
   const [isExpanded, setExpanded] = useState(false)
   const { width, height } = usePhotoSize(photo)
@@ -47,7 +47,7 @@ function SelectedBrick({ photo, brick }: { photo: string; brick: PilePart }) {
       onClick={() => setExpanded(!isExpanded)}
     >
       <PhotoCrop photo={photo} crop={crop} className={styles.crop} />
-      {isExpanded && <PartHighlight variant="outline" boxes={[]} chosen={highlightedBoxes} />}
+      {isExpanded && <BrickHighlight variant="outline" boxes={[]} chosen={highlightedBoxes} />}
     </Pressable>
   )
 }

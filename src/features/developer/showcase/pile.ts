@@ -1,4 +1,4 @@
-import type { Box } from '../../../core/models/pile-part'
+import type { Box } from '../../../core/models/brick'
 import photo from './pile.webp'
 
 /** Photo of a small pile, with the boxes of its bricks. */

@@ -1,7 +1,7 @@
 import { type Api, ApiError, loadStatusOf, type OnStale } from '../../../core/api/api'
 import { type IdeaSet, type IdeaSummary, toIdeaSummary } from '../../../core/models/idea'
 import { cardWidthPx } from '../../../core/models/image'
-import { type PilePart, toPileParts } from '../../../core/models/pile-part'
+import { type Brick, toBricks } from '../../../core/models/brick'
 import { dataSources, type ScanMode } from '../../../core/models/scan-mode'
 import { toUserCraft, type UserCraft } from '../../../core/models/user-craft'
 import { type ListPage, toListPage } from '../../../core/paged-list-bloc'
@@ -84,10 +84,10 @@ export async function fetchUserPartsForIdea(
   ideaId: string,
   source: ScanMode,
   onStale: OnStale | null = null,
-): Promise<readonly PilePart[]> {
+): Promise<readonly Brick[]> {
   const variables = { buildable_id: ideaId, data_source: dataSources[source], width: cardWidthPx }
   const { user_buildable_parts: match } = await api.request(GetUserPartsForIdea, variables, { onStale })
-  return toPileParts(match?.parts)
+  return toBricks(match?.parts)
 }
 
 export async function saveSetCount(

@@ -6,11 +6,11 @@ import type { InstructionsBloc } from '../instructions-bloc'
 import { isPickedManually, partsOfPage, takenOnPage } from '../page-parts'
 import { PickedParts } from './picked-parts'
 import styles from './parts.module.css'
-import type { PocketPartPicker } from './pocket-part-picker'
+import type { PocketPicker } from './pocket-picker'
 
 export interface InstructionPartsProps {
   instructions: InstructionsBloc
-  pocketPicker: PocketPartPicker
+  pocketPicker: PocketPicker
 }
 
 /** Shows the parts that the page needs: first those that the user has, then the missing ones. */

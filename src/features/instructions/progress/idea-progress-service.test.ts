@@ -10,16 +10,16 @@ const caughtUpResponse = {
 }
 const location = { ideaId: 'duck', pageIndex: 1, partKey: '3001' }
 
-it('records each piece once, on the page that it was taken for', async () => {
+it('records each brick once, on the page that it was taken for', async () => {
   const { ideaProgress, store } = createTestClient({})
   await ideaProgress.getOrCreateIdeaProgress('duck', 3)
-  await ideaProgress.togglePickedPart(location, 'a', true)
-  await ideaProgress.togglePickedPart(location, 'b', true)
-  await ideaProgress.togglePickedPart(location, 'a', true)
-  await ideaProgress.togglePickedPart(location, 'c', false)
-  await ideaProgress.toggleReplacedPart(location, 'd', '3002', true)
-  await ideaProgress.toggleReplacedPart(location, 'e', '3003', true)
-  const progress = await ideaProgress.toggleReplacedPart(location, 'd', '3004', true)
+  await ideaProgress.togglePickedBrick(location, 'a', true)
+  await ideaProgress.togglePickedBrick(location, 'b', true)
+  await ideaProgress.togglePickedBrick(location, 'a', true)
+  await ideaProgress.togglePickedBrick(location, 'c', false)
+  await ideaProgress.toggleReplacementBrick(location, 'd', '3002', true)
+  await ideaProgress.toggleReplacementBrick(location, 'e', '3003', true)
+  const progress = await ideaProgress.toggleReplacementBrick(location, 'd', '3004', true)
 
   const part = { picked: ['b'], replaced: [{ id: 'e', partNum: '3003' }] }
   expect(progress.pages).toEqual([{ parts: {} }, { parts: { 3001: part } }, { parts: {} }])
@@ -27,7 +27,7 @@ it('records each piece once, on the page that it was taken for', async () => {
   expect((await ideaProgress.clearPartOnPage(location)).pages[1]).toEqual({ parts: {} })
 })
 
-it('moves a piece when it is taken for another page or build', async () => {
+it('moves a brick when it is taken for another page or build', async () => {
   const { ideaProgress, store } = createTestClient({})
   for (const id of ['duck', 'boat']) await ideaProgress.getOrCreateIdeaProgress(id, 3)
   const locations = [location, { ...location, pageIndex: 2 }, { ...location, ideaId: 'boat' }]
@@ -38,22 +38,22 @@ it('moves a piece when it is taken for another page or build', async () => {
       ),
     )
   for (const { partKey, ...next } of locations) {
-    await ideaProgress.togglePickedPart({ partKey, ...next }, 'a', true)
+    await ideaProgress.togglePickedBrick({ partKey, ...next }, 'a', true)
     expect(locationsOfBrick()).toEqual([next])
   }
   // The brick is now used in the boat. Putting it back from the instructions of the duck works too.
-  await ideaProgress.togglePickedPart(location, 'a', false)
+  await ideaProgress.togglePickedBrick(location, 'a', false)
   expect(locationsOfBrick()).toEqual([])
 })
 
 it('keeps the progress when the instructions get longer or shorter', async () => {
   const { ideaProgress } = createTestClient({})
   await ideaProgress.getOrCreateIdeaProgress('duck', 3)
-  const before = await ideaProgress.togglePickedPart(location, 'a', true)
+  const before = await ideaProgress.togglePickedBrick(location, 'a', true)
   expect(await ideaProgress.getOrCreateIdeaProgress('duck', 2)).toEqual(before)
   const { pages } = await ideaProgress.getOrCreateIdeaProgress('duck', 4)
   expect(pages).toEqual([...before.pages, { parts: {} }])
-  const { pages: picked } = await ideaProgress.togglePickedPart({ ...location, pageIndex: 3 }, 'b', true)
+  const { pages: picked } = await ideaProgress.togglePickedBrick({ ...location, pageIndex: 3 }, 'b', true)
   expect(picked[3]).toEqual({ parts: { 3001: { picked: ['b'], replaced: [] } } })
 })
 
@@ -61,7 +61,7 @@ it.each([-1, 3])('rejects changes to page %i of three', async (pageIndex) => {
   const { ideaProgress, store } = createTestClient({})
   await expect(ideaProgress.clearPartOnPage(location)).rejects.toThrow('duck')
   const before = await ideaProgress.getOrCreateIdeaProgress('duck', 3)
-  await expect(ideaProgress.togglePickedPart({ ...location, pageIndex }, 'a', true)).rejects.toThrow(
+  await expect(ideaProgress.togglePickedBrick({ ...location, pageIndex }, 'a', true)).rejects.toThrow(
     `Page index ${pageIndex} out of range [0, 3)`,
   )
   expect(store.progress.get('ann')?.ideas.duck).toEqual(before)

@@ -84,7 +84,7 @@ export class IdeaProgressService {
     return this.#updateIdea(ideaId, (progress = { ideaId, pages: [] }) => withPages(progress, pageCount))
   }
 
-  togglePickedPart(location: PartLocation, brickId: string, add: boolean): Promise<IdeaProgress> {
+  togglePickedBrick(location: PartLocation, brickId: string, add: boolean): Promise<IdeaProgress> {
     return this.#toggleBrick(location, brickId, ({ picked, replaced }) => ({
       picked: toggleEntry(picked, brickId, (id) => id === brickId, add),
       replaced,
@@ -92,7 +92,7 @@ export class IdeaProgressService {
   }
 
   /** Records that the user has taken a different brick in place of a part, or has put it back. */
-  toggleReplacedPart(
+  toggleReplacementBrick(
     location: PartLocation,
     brickId: string,
     partNum: string,

@@ -9,7 +9,7 @@ export interface PartLocation {
 }
 
 /** A brick that the user has taken in place of a missing part. */
-interface ReplacedPart {
+interface ReplacementBrick {
   /** Id of this single brick. All bricks of the same shape share the `partNum`. */
   readonly id: string
   readonly partNum: string
@@ -18,7 +18,7 @@ interface ReplacedPart {
 export interface PagePartProgress {
   /** Ids of the bricks that the user has taken for this part. */
   readonly picked: readonly string[]
-  readonly replaced: readonly ReplacedPart[]
+  readonly replaced: readonly ReplacementBrick[]
 }
 
 interface PageProgress {

@@ -1,5 +1,5 @@
 import { useStateOf } from '../../../core/use-state-of'
-import { Appear, AppImage, PartHighlight, Thumbnail } from '../../../design-system'
+import { Appear, AppImage, BrickHighlight, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
 import { brickBoxesOfPage } from '../page-parts'
@@ -57,7 +57,7 @@ function ScanThumbnail({ instructions }: { instructions: InstructionsBloc }) {
       onTap={() => instructions.instructionsViewModeSet('singleScanMap')}
     >
       <AppImage src={photo.imageUrl} alt="" fit="cover" placeholder />
-      <PartHighlight variant="thumbnail" boxes={boxes} />
+      <BrickHighlight variant="thumbnail" boxes={boxes} />
     </Thumbnail>
   )
 }

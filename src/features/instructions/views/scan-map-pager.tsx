@@ -1,6 +1,6 @@
 import { type CSSProperties, useState } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
-import { AppImage, PartHighlight, Thumbnail } from '../../../design-system'
+import { AppImage, BrickHighlight, Thumbnail } from '../../../design-system'
 import { useText } from '../../../l10n'
 import type { InstructionsBloc } from '../instructions-bloc'
 import { brickBoxesOfPage } from '../page-parts'
@@ -40,7 +40,7 @@ export function ScanMapPager({ instructions }: { instructions: InstructionsBloc 
                 draggable={false}
                 className={styles.picture}
               />
-              <PartsOnPhoto
+              <BricksOnPhoto
                 instructions={instructions}
                 page={pageIndex}
                 zoom={pageIndex === page ? zoom : 1}
@@ -60,17 +60,17 @@ export function ScanMapPager({ instructions }: { instructions: InstructionsBloc 
   )
 }
 
-interface PartsOnPhotoProps {
+interface BricksOnPhotoProps {
   instructions: InstructionsBloc
   page: number
   zoom: number
 }
 
-function PartsOnPhoto({ instructions, page, zoom }: PartsOnPhotoProps) {
+function BricksOnPhoto({ instructions, page, zoom }: BricksOnPhotoProps) {
   const { boxes, sameColour } = useStateOf(instructions, (state) =>
     page === state.currentPageIndex
       ? brickBoxesOfPage(state, state.selectedPartNumber)
       : brickBoxesOfPage({ ...state, currentPageIndex: page }),
   )
-  return <PartHighlight variant="map" boxes={boxes} chosen={sameColour} zoom={zoom} />
+  return <BrickHighlight variant="map" boxes={boxes} chosen={sameColour} zoom={zoom} />
 }

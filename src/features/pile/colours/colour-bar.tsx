@@ -2,13 +2,13 @@ import { useMemo, useRef } from 'react'
 import { useStateOf } from '../../../core/use-state-of'
 import { Chip, smoothScrollTo } from '../../../design-system'
 import { catalogueName, useText } from '../../../l10n'
-import { countColours, filterParts, transparencyFiltersFor } from '../parts/part-filter'
-import type { PartsPageBloc } from '../parts/parts-page-bloc'
+import { countColours, filterBricks, transparencyFiltersFor } from '../bricks/brick-filter'
+import type { BricksPageBloc } from '../bricks/bricks-page-bloc'
 import styles from './colour-bar.module.css'
 import { openTransparencySheet, TransparencyButton } from './transparency'
 
 interface ColourBarProps {
-  page: PartsPageBloc
+  page: BricksPageBloc
   className?: string
 }
 
@@ -20,7 +20,7 @@ export function ColourBar({ page, className }: ColourBarProps) {
   const bricks = useStateOf(page.pile, (state) => state.bricks)
   const { colour: chosenColour, transparency } = useStateOf(page, (state) => state.filter)
   const colours = useMemo(
-    () => countColours(filterParts(bricks, { colour: '', transparency }), scheme),
+    () => countColours(filterBricks(bricks, { colour: '', transparency }), scheme),
     [bricks, transparency, scheme],
   )
 

@@ -1,25 +1,25 @@
 import { useState } from 'react'
 import type { LoadedBloc } from '../../../core/loaded-bloc'
 import { isUnknown } from '../../../core/models/part-shape'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import { Chip, CropFan, Loaded, Loader, openSheet, Tabs } from '../../../design-system'
 import { catalogueName, getText, useText } from '../../../l10n'
 import { partTitle } from '../../catalogue'
 import type { ColorSchemeEntry } from '../../pockets'
-import type { ColourChoice } from '../parts/parts-page-bloc'
+import type { ColourChoice } from '../bricks/bricks-page-bloc'
 import styles from './colour-menu.module.css'
 
 interface ColourMenuProps {
   photo: string
   /** The bricks that get the selected colour. */
-  bricks: readonly PilePart[]
+  bricks: readonly Brick[]
   colours: LoadedBloc<readonly ColorSchemeEntry[]>
   onChoose: (choice: ColourChoice) => void
 }
 
 export function openColourMenu(
   photo: string,
-  bricks: readonly PilePart[],
+  bricks: readonly Brick[],
   colours: ColourMenuProps['colours'],
 ): Promise<ColourChoice | undefined> {
   void colours.retry()

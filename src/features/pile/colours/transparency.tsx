@@ -1,6 +1,6 @@
 import { Cell, Icon, openSheet, Pressable } from '../../../design-system'
 import { getText, useText } from '../../../l10n'
-import type { TransparencyFilter } from '../parts/part-filter'
+import type { TransparencyFilter } from '../bricks/brick-filter'
 import styles from './transparency.module.css'
 
 const filterNames = { any: 'Any', opaque: 'Opaque', transparent: 'Transparent' } as const

@@ -3,7 +3,7 @@ import { unknownShape } from '../../../core/models/part-shape'
 import { failOffline, testServices } from '../../../core/testing'
 import { PomPartsSummary, PomSearchParts } from '../../catalogue/operations.generated'
 import { PomScansSummary } from '../../pockets/operations.generated'
-import { partResponse, mockPartUpdates, partServices } from '../parts/testing'
+import { brickResponse, mockBrickUpdates, brickServices } from '../bricks/testing'
 import { MyPartsBloc } from './my-parts-bloc'
 
 it('opens the group of a missing part, without a category that the user has no parts of', async () => {
@@ -18,7 +18,7 @@ it('opens the group of a missing part, without a category that the user has no p
     },
   }))
   const open = async (category: string) => {
-    const myParts = new MyPartsBloc(partServices(services) as MyPartsBloc['services'], {
+    const myParts = new MyPartsBloc(brickServices(services) as MyPartsBloc['services'], {
       group: 'Bricks',
       category,
     })
@@ -42,7 +42,7 @@ it('updates the counts in search results after bricks were removed, as soon as t
     }))
   }
   goOnline(4)
-  const parts = new MyPartsBloc(partServices(services) as MyPartsBloc['services'])
+  const parts = new MyPartsBloc(brickServices(services) as MyPartsBloc['services'])
   await vi.waitFor(() => expect(parts.state.status).toBe('success'))
   parts.browser.textChanged('3001')
   await parts.browser.searchRequested()
@@ -60,8 +60,8 @@ it('updates the counts in search results after bricks were removed, as soon as t
 
 it('the last unknown brick stays visible after its removal, so that it can be restored or named', async () => {
   const services = testServices()
-  const unknownBrick = partResponse('brick', { part_num: 'Unknown' })
-  const savedBricks = mockPartUpdates(services, [unknownBrick])
+  const unknownBrick = brickResponse('brick', { part_num: 'Unknown' })
+  const savedBricks = mockBrickUpdates(services, [unknownBrick])
   services.mockOperation(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
   services.mockOperation(PomPartsSummary, () => {
     const brick = savedBricks.get('brick')!
@@ -74,7 +74,7 @@ it('the last unknown brick stays visible after its removal, so that it can be re
       },
     }
   })
-  const parts = new MyPartsBloc(partServices(services) as MyPartsBloc['services'])
+  const parts = new MyPartsBloc(brickServices(services) as MyPartsBloc['services'])
   const { browser, unknown } = parts
   browser.groupSelected('Unknown')
   await vi.waitFor(() => expect(unknown.state.shownBricks).toHaveLength(1))

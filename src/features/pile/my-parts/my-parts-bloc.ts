@@ -2,8 +2,8 @@ import { LoadedBloc } from '../../../core/loaded-bloc'
 import { isUnknown } from '../../../core/models/part-shape'
 import { fetchOwnParts, type OwnParts, PartBrowserBloc, searchCatalogParts } from '../../catalogue'
 import type { ExportServices } from '../../pockets'
-import type { PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
-import { PocketPartsBloc } from '../parts/pocket-parts-bloc'
+import type { BrickServices, BricksPageBloc } from '../bricks/bricks-page-bloc'
+import { PocketBricksBloc } from '../bricks/pocket-bricks-bloc'
 
 interface BrowserLocation {
   readonly group: string
@@ -14,16 +14,16 @@ interface BrowserLocation {
 export class MyPartsBloc extends LoadedBloc<OwnParts> {
   readonly browser: PartBrowserBloc
   /** Bricks without a part number, by pocket. */
-  readonly unknown: PartsPageBloc
+  readonly unknown: BricksPageBloc
 
   constructor(
-    readonly services: PartServices & ExportServices,
+    readonly services: BrickServices & ExportServices,
     initialLocation: BrowserLocation = { group: 'All' },
   ) {
     const { api, events } = services
     super(events, () => fetchOwnParts(api))
     this.browser = new PartBrowserBloc((query) => searchCatalogParts(api, query), initialLocation, events)
-    this.unknown = new PocketPartsBloc(services, async () => (await fetchOwnParts(api)).unknown, isUnknown)
+    this.unknown = new PocketBricksBloc(services, async () => (await fetchOwnParts(api)).unknown, isUnknown)
     this.onClose(
       () => this.browser.close(),
       () => this.unknown.close(),

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import { type Close, IconButton, openSheet, PrimaryButton } from '../../../design-system'
 import { getText, useText } from '../../../l10n'
 import { useStateHolder } from '../../../core/use-state-of'
@@ -13,7 +13,7 @@ import styles from './pick.module.css'
 import { MissingPartBadge } from './missing-part-badge'
 
 /** Called when the user takes a brick out of its pocket for a build, or puts it back. */
-export type OnTaken = (brick: PilePart, isTaken: boolean) => void
+export type OnTaken = (brick: Brick, isTaken: boolean) => void
 
 export type PartPickerServices = MyPartsBloc['services']
 

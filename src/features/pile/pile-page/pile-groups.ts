@@ -1,7 +1,7 @@
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import { sortGroups } from '../../catalogue'
 
-type Group = readonly [name: string, parts: readonly PilePart[]]
+type Group = readonly [name: string, parts: readonly Brick[]]
 
 const lastGroups = ['Unrecognized', 'Unknown', 'Removed']
 
@@ -9,9 +9,9 @@ const lastGroups = ['Unrecognized', 'Unknown', 'Removed']
  * Sorts bricks into the groups of the catalogue, followed by unrecognised, unknown and removed ones. Within a
  * group, equal parts are next to each other.
  */
-export function groupParts(bricks: readonly PilePart[]): readonly Group[] {
+export function groupBricks(bricks: readonly Brick[]): readonly Group[] {
   // Collects the bricks by part number. Sorting these numbers is faster than sorting all bricks.
-  const groups = new Map<string, Map<string, PilePart[]>>()
+  const groups = new Map<string, Map<string, Brick[]>>()
   for (const brick of bricks) {
     const name = brick.isAvailable ? brick.partGroup || brick.partNum : 'Removed'
     let group = groups.get(name)

@@ -3,37 +3,37 @@ import { ApiError } from '../../../core/api/api'
 import { failOffline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
 import { PomBBoxByScan, PomUpdateParts, PomUpdateScan, QuickPlayScan } from '../operations.generated'
-import { partResponse, mockPartUpdates, partServices } from '../parts/testing'
-import { groupParts } from './pile-groups'
+import { brickResponse, mockBrickUpdates, brickServices } from '../bricks/testing'
+import { groupBricks } from './pile-groups'
 import { PilePageBloc } from './pile-page-bloc'
 
 const bricks = [
-  partResponse('slope', {
+  brickResponse('slope', {
     part_num: '3040',
     part: { part_num: '3040', category: { group: 'Bricks' } } as never,
   }),
-  partResponse('tile', {
+  brickResponse('tile', {
     part_num: '3069b',
     part: { part_num: '3069b', category: { group: 'Plates' } } as never,
   }),
-  partResponse('brick', {
+  brickResponse('brick', {
     part_num: '3001',
     part: { part_num: '3001', category: { group: 'Bricks' } } as never,
   }),
-  partResponse('unnamed', { part_num: 'Unknown', color_name: 'Blues' }),
+  brickResponse('unnamed', { part_num: 'Unknown', color_name: 'Blues' }),
 ]
 
 async function openPilePage() {
   const services = testServices()
-  const savedBricks = mockPartUpdates(services, bricks)
+  const savedBricks = mockBrickUpdates(services, bricks)
   services.mockOperation(PomScansSummary, () => ({
     user_scans_summary: [{ scan_id: 'pocket', scan_name: 'Rainy Sunday', scan_number: 3 }],
   }))
   services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [...savedBricks.values()] }))
-  const page = new PilePageBloc(partServices(services), 'pocket')
+  const page = new PilePageBloc(brickServices(services), 'pocket')
   await page.load()
   const groups = () =>
-    groupParts(page.state.shownBricks).map(
+    groupBricks(page.state.shownBricks).map(
       ([name, bricks]) => `${name}: ${bricks.map(({ partId }) => partId).join(' ')}`,
     )
   const brickOf = (id: string) => page.pile.state.bricks.find(({ partId }) => partId === id)!
@@ -71,7 +71,7 @@ test('a quick-play pile shows how many of its bricks were reviewed', async () =>
   services.mockOperation(QuickPlayScan, () => ({
     user_parts_data: { current_scan: { brick_count: 4, verified_part_count: 3 } },
   }))
-  const page = new PilePageBloc(partServices(services), undefined)
+  const page = new PilePageBloc(brickServices(services), undefined)
   await page.load()
   expect(page.state.scans).toMatchObject([{ id: 'pocket', verifiedParts: 3 }])
 })

@@ -1,13 +1,13 @@
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import { onChange } from '../../../core/state-holder'
 import type { PocketLabel } from '../../pockets'
-import { fetchPile, updatePomScan } from '../api'
-import { type PartServices, PartsPageBloc } from '../parts/parts-page-bloc'
+import { fetchPile, updateScan } from '../api'
+import { type BrickServices, BricksPageBloc } from '../bricks/bricks-page-bloc'
 
 /** Holds the bricks of one scan. `scanId`: id of a pocket; undefined for the quick-play scan. */
-export class PilePageBloc extends PartsPageBloc {
+export class PilePageBloc extends BricksPageBloc {
   constructor(
-    services: PartServices,
+    services: BrickServices,
     readonly scanId: string | undefined,
   ) {
     super(
@@ -26,7 +26,7 @@ export class PilePageBloc extends PartsPageBloc {
         // user.
         (exists) => exists || void this.load(),
       ),
-      services.events.on('PilePartsChanged', ({ scanId, verifiedParts }) => {
+      services.events.on('ReviewClosed', ({ scanId, verifiedParts }) => {
         if (scanId !== this.state.scans[0]?.id) return
         this.#changeScan({ verifiedParts })
         this.updateShownBricks()
@@ -42,7 +42,7 @@ export class PilePageBloc extends PartsPageBloc {
     if (!previousScan) return
     this.#changeScan({ scanNumber: number, scanName: name })
     try {
-      await updatePomScan(this.services.api, previousScan.id, { scanNumber: number, scanName: name })
+      await updateScan(this.services.api, previousScan.id, { scanNumber: number, scanName: name })
     } catch (error) {
       this.#changeScan({ scanNumber: previousScan.scanNumber, scanName: previousScan.scanName })
       throw error

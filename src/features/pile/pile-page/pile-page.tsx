@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo } from 'react'
 import { useNavigator } from '../../../core/navigation/navigator'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   Cell,
@@ -18,10 +18,10 @@ import { PartEditTip } from '../../part-tips'
 import { openPocketEditor, PocketNumberLabel, PocketVerificationBar } from '../../pockets'
 import { ColourBar } from '../colours/colour-bar'
 import { trySaveWithToast } from '../try-save-with-toast'
-import { PileTile } from '../tiles/pile-tile'
-import { PartSections } from '../tiles/part-sections'
+import { EditableBrickTile } from '../tiles/editable-brick-tile'
+import { BrickSections } from '../tiles/brick-sections'
 import { deleteScan } from './delete-scan'
-import { groupParts } from './pile-groups'
+import { groupBricks } from './pile-groups'
 import type { PilePageBloc } from './pile-page-bloc'
 import styles from './pile-page.module.css'
 
@@ -148,7 +148,7 @@ function PartGroups({ page, photo }: { page: PilePageBloc; photo: string }) {
   const shownBricks = useStateOf(page, (state) => state.shownBricks)
   const sections = useMemo(
     () =>
-      groupParts(shownBricks).map(([name, bricks], index) => ({
+      groupBricks(shownBricks).map(([name, bricks], index) => ({
         key: name,
         heading: (
           <h2 className={styles.heading} data-testid={`pmScanPartGroupName_${index}`}>
@@ -161,18 +161,18 @@ function PartGroups({ page, photo }: { page: PilePageBloc; photo: string }) {
     [shownBricks, t],
   )
   const toggleAvailability = useCallback(
-    (brick: PilePart) => void trySaveWithToast(page.brickAvailabilityToggled(brick)),
+    (brick: Brick) => void trySaveWithToast(page.brickAvailabilityToggled(brick)),
     [page],
   )
   const renderBrick = useCallback(
-    (brick: PilePart) => (
-      <PileTile page={page} photo={photo} brick={brick} toggleAvailability={toggleAvailability} />
+    (brick: Brick) => (
+      <EditableBrickTile page={page} photo={photo} brick={brick} toggleAvailability={toggleAvailability} />
     ),
     [page, photo, toggleAvailability],
   )
   return (
-    <PartSections sections={sections} testId="parts_grid_is_loaded">
+    <BrickSections sections={sections} testId="parts_grid_is_loaded">
       {renderBrick}
-    </PartSections>
+    </BrickSections>
   )
 }

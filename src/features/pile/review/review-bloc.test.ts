@@ -1,27 +1,27 @@
 import { expect, test, vi } from 'vitest'
 import type { PomPartFragment } from '../../../core/api/types.generated'
 import { unknownShape } from '../../../core/models/part-shape'
-import { type PilePart, toPileParts } from '../../../core/models/pile-part'
+import { type Brick, toBricks } from '../../../core/models/brick'
 import { failOffline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
 import { PomBBoxByScan, PomUpdateScan, QuickPlayScan } from '../operations.generated'
-import { partResponse, mockPartUpdates, partServices } from '../parts/testing'
+import { brickResponse, mockBrickUpdates, brickServices } from '../bricks/testing'
 import { ReviewBloc } from './review-bloc'
 import { ReviewAnalytics } from './review-analytics'
 import { ReviewHintsBloc } from './review-hints-bloc'
 
 const tenBricks = Array.from({ length: 10 }, (_, index) =>
-  partResponse(String(index), { color_name: index < 6 ? 'Reds' : 'Blues' }),
+  brickResponse(String(index), { color_name: index < 6 ? 'Reds' : 'Blues' }),
 )
 
 function createReviewBloc(services: ReturnType<typeof testServices>, scanId = 'pocket'): ReviewBloc {
   const analytics = new ReviewAnalytics(services.analytics, true)
-  return new ReviewBloc({ ...services, ...partServices(services) }, analytics, scanId)
+  return new ReviewBloc({ ...services, ...brickServices(services) }, analytics, scanId)
 }
 
 async function createReview(verified_part_count = 0, bricks: readonly PomPartFragment[] = tenBricks) {
   const services = testServices()
-  mockPartUpdates(services, bricks)
+  mockBrickUpdates(services, bricks)
   services.mockOperation(PomScansSummary, () => ({
     user_scans_summary: [{ scan_id: 'pocket', total_parts: bricks.length, verified_part_count }],
   }))
@@ -60,7 +60,7 @@ test('a corrected brick counts as reviewed, but only once', async () => {
 test('leaving in the middle saves everything, then notifies other pages', async () => {
   const { services, review, saved, brickOf } = await createReview()
   const eventLog: string[] = []
-  services.events.on('PilePartsChanged', ({ verifiedParts }) => eventLog.push(`reviewed ${verifiedParts}`))
+  services.events.on('ReviewClosed', ({ verifiedParts }) => eventLog.push(`reviewed ${verifiedParts}`))
   services.events.on('PartsChanged', () => eventLog.push(`saved ${saved().join()}`))
   review.stepChanged('classification')
   review.viewedPercentReported(50)
@@ -105,7 +105,7 @@ test('the review of a quick-play pile does not resume at the step of another pil
   const { services, review } = await createReview()
   services.mockOperation(QuickPlayScan, () => ({ user_parts_data: { current_scan: { brick_count: 10 } } }))
   const openPile = async (scan_id: string) => {
-    services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [partResponse('0', { scan_id })] }))
+    services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [brickResponse('0', { scan_id })] }))
     const pile = createReviewBloc(services, '')
     await vi.waitFor(() => expect(pile.state.status).toBe('success'))
     return pile
@@ -135,7 +135,7 @@ test('offers one doubtful brick after the other, each once', async () => {
   )
   expect(review.nextDoubtful([brickOf(4)]), 'the named brick was not doubtful').toEqual([])
   const offered: string[] = []
-  let bricks: readonly PilePart[] = [brickOf(5)]
+  let bricks: readonly Brick[] = [brickOf(5)]
   while (bricks[0]) {
     offered.push(bricks[0].partId)
     void review.bricksReplaced(bricks, unknownShape)
@@ -148,8 +148,8 @@ test('a pocket that was just scanned opens without a request', () => {
   const services = testServices()
   const scan = { id: 'pocket', scanNumber: 3, verifiedParts: 0, imageUrl: 'photo' }
   const analytics = new ReviewAnalytics(services.analytics, true)
-  const loadedPile = { scan, parts: toPileParts(tenBricks) }
-  const review = new ReviewBloc({ ...services, ...partServices(services) }, analytics, 'pocket', loadedPile)
+  const loadedPile = { scan, parts: toBricks(tenBricks) }
+  const review = new ReviewBloc({ ...services, ...brickServices(services) }, analytics, 'pocket', loadedPile)
   expect(review.state).toMatchObject({ status: 'success', scan, selectedColor: 'Reds' })
   expect(review.pile.state.bricks).toHaveLength(10)
 

@@ -1,20 +1,20 @@
 import { LoadingHolder } from '../../../core/loading-holder'
 import type { LoadStatus } from '../../../core/models/load-status'
 import { isUnknown, type PartShape } from '../../../core/models/part-shape'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { PickServices } from '../../../core/services'
 import type { Preference } from '../../../core/storage/preferences'
-import { fetchPile, updatePomScan } from '../api'
-import { colourOf } from '../parts/part-filter'
-import type { ColourChoice, PartServices } from '../parts/parts-page-bloc'
-import { PileParts } from '../parts/pile-parts'
+import { fetchPile, updateScan } from '../api'
+import { colourOf } from '../bricks/brick-filter'
+import type { ColourChoice, BrickServices } from '../bricks/bricks-page-bloc'
+import { EditableBricks } from '../bricks/editable-bricks'
 import type { ReviewAnalytics } from './review-analytics'
 
 declare module '../../../core/events' {
   interface AppEvents {
     /** Sent when the review closes. `verifiedParts`: number of bricks that the user has reviewed so far. */
-    PilePartsChanged: { readonly scanId: string; readonly verifiedParts: number }
+    ReviewClosed: { readonly scanId: string; readonly verifiedParts: number }
   }
 }
 
@@ -25,7 +25,7 @@ export type ScanEditStep = (typeof scanEditSteps)[number]
 /** The scan and the bricks that a review starts with. */
 export interface ReviewedPile {
   readonly scan: Pick<ScanSummary, 'id' | 'scanNumber' | 'verifiedParts' | 'imageUrl'>
-  readonly parts: readonly PilePart[]
+  readonly parts: readonly Brick[]
 }
 
 export interface ReviewState {
@@ -36,7 +36,7 @@ export interface ReviewState {
    * Number of bricks that the user has scrolled past. `verifiedParts` also counts corrected bricks further
    * down the list.
    */
-  readonly viewedParts: number
+  readonly viewedBricks: number
   /** How far the user has scrolled through the shapes. */
   readonly viewedPercent: number
   /** Colours of the bricks when the step began. Their order stays the same during the step. */
@@ -67,7 +67,7 @@ const saveDelayMs = 1000
 
 /** Guides through the review of a scan. Every correction is saved immediately. */
 export class ReviewBloc extends LoadingHolder<ReviewState> {
-  readonly pile: PileParts
+  readonly pile: EditableBricks
   readonly load = this.createLoader({
     request: () => fetchPile(this.services.api, this.scanId),
     onSuccess: (pile) => this.#applyLoaded(pile),
@@ -82,7 +82,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   #saveTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
-    readonly services: PartServices & PickServices<'preferences'>,
+    readonly services: BrickServices & PickServices<'preferences'>,
     readonly analytics: ReviewAnalytics,
     private readonly scanId = '',
     loadedPile?: ReviewedPile,
@@ -91,7 +91,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
       status: 'initial',
       scan: null,
       step: 'detection',
-      viewedParts: 0,
+      viewedBricks: 0,
       viewedPercent: 0,
       colours: [],
       selectedColor: '',
@@ -99,7 +99,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     })
     // Other pages reload after `PartsChanged`. They are hidden during a review, so a delay of 60 s avoids
     // needless reloads.
-    this.pile = new PileParts(services, (brick) => brick.scanId === this.state.scan?.id, 60_000)
+    this.pile = new EditableBricks(services, (brick) => brick.scanId === this.state.scan?.id, 60_000)
     this.onClose(() => void this.#finish())
     if (loadedPile) this.#applyLoaded(loadedPile)
     else void this.load()
@@ -107,7 +107,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
 
   #applyLoaded({ scan, parts }: ReviewedPile): void {
     this.#savedVerifiedParts = scan.verifiedParts
-    this.emit({ scan, viewedParts: scan.verifiedParts, viewedPercent: 0 })
+    this.emit({ scan, viewedBricks: scan.verifiedParts, viewedPercent: 0 })
     this.pile.bricksLoaded(parts)
     const savedPosition = this.services.preferences.get(reviewPositionPreference)
     const step = savedPosition?.scanId === scan.id ? savedPosition.step : this.state.step
@@ -159,11 +159,11 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   viewedPercentReported(percent: number): void {
     const viewedPercent = Math.max(this.state.viewedPercent, percent)
     if (viewedPercent === this.state.viewedPercent) return
-    const recognised = countRecognisedParts(this.pile.state.bricks)
+    const recognised = countRecognisedBricks(this.pile.state.bricks)
     const viewed = Math.floor((recognised * viewedPercent) / 100)
     this.emit({
       viewedPercent,
-      viewedParts: viewedPercent === 100 ? recognised : Math.max(viewed, this.state.viewedParts),
+      viewedBricks: viewedPercent === 100 ? recognised : Math.max(viewed, this.state.viewedBricks),
     })
     // The progress is saved during the review, because the phone may close the app without notice.
     clearTimeout(this.#saveTimer)
@@ -175,22 +175,22 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
   }
 
   /** Selects or deselects a brick. Deselecting the last one ends the selection. */
-  selectionToggled({ partId }: PilePart): void {
+  selectionToggled({ partId }: Brick): void {
     const picked = new Set(this.state.picked)
     if (!picked.delete(partId)) picked.add(partId)
     this.emit({ picked: picked.size > 0 ? picked : null })
   }
 
-  selectionSet(bricks: readonly PilePart[]): void {
+  selectionSet(bricks: readonly Brick[]): void {
     this.emit({ picked: bricks.length > 0 ? new Set(bricks.map(({ partId }) => partId)) : null })
   }
 
-  get pickedBricks(): readonly PilePart[] {
+  get pickedBricks(): readonly Brick[] {
     const { picked } = this.state
     return picked ? this.pile.state.bricks.filter(({ partId }) => picked.has(partId)) : []
   }
 
-  bricksReplaced(bricks: readonly PilePart[], shape: PartShape): Promise<void> {
+  bricksReplaced(bricks: readonly Brick[], shape: PartShape): Promise<void> {
     this.emit({ picked: null })
     for (const { partId } of bricks) this.#corrected.add(partId)
     return this.pile.bricksChanged(bricks, shape)
@@ -200,7 +200,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
    * If the user has corrected a single doubtful brick, returns the next doubtful one, so that the part finder
    * can continue with it. Otherwise returns an empty list.
    */
-  nextDoubtful(namedBricks: readonly PilePart[]): readonly PilePart[] {
+  nextDoubtful(namedBricks: readonly Brick[]): readonly Brick[] {
     const [namedBrick] = namedBricks
     if (!namedBrick || namedBricks.length > 1 || !isDoubtful(namedBrick)) return []
     const { bricks } = this.pile.state
@@ -211,7 +211,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     return next ? [next] : []
   }
 
-  bricksColored(bricks: readonly PilePart[], { name, isTransparent }: ColourChoice): Promise<void> {
+  bricksColored(bricks: readonly Brick[], { name, isTransparent }: ColourChoice): Promise<void> {
     this.emit({ picked: null })
     return this.pile.bricksChanged(bricks, { colorName: name, isTransparent })
   }
@@ -221,12 +221,12 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     return this.#countVerifiedParts(this.pile.state.bricks)
   }
 
-  #countVerifiedParts(bricks: readonly PilePart[]): number {
-    const recognised = countRecognisedParts(bricks)
-    const { viewedPercent, viewedParts } = this.state
+  #countVerifiedParts(bricks: readonly Brick[]): number {
+    const recognised = countRecognisedBricks(bricks)
+    const { viewedPercent, viewedBricks } = this.state
     if (viewedPercent === 100) return recognised
-    const correctedLater = bricks.slice(viewedParts).filter(({ partId }) => this.#corrected.has(partId))
-    const verified = viewedParts + countRecognisedParts(correctedLater)
+    const correctedLater = bricks.slice(viewedBricks).filter(({ partId }) => this.#corrected.has(partId))
+    const verified = viewedBricks + countRecognisedBricks(correctedLater)
     return Math.max(Math.min(recognised, verified), this.#savedVerifiedParts)
   }
 
@@ -235,7 +235,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     const verifiedPartCount = this.#countVerifiedParts(await this.pile.whenSaved())
     if (!scan || verifiedPartCount === this.#savedVerifiedParts) return
     // A failed request is ignored, because the next step or the end of the review saves the number again.
-    await updatePomScan(this.services.api, scan.id, { verifiedPartCount }).then(
+    await updateScan(this.services.api, scan.id, { verifiedPartCount }).then(
       () => (this.#savedVerifiedParts = verifiedPartCount),
       () => undefined,
     )
@@ -249,7 +249,7 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     const verifiedParts = this.verifiedParts
     this.pile.close()
     if (!scan) return
-    events.send('PilePartsChanged', { scanId: scan.id, verifiedParts })
+    events.send('ReviewClosed', { scanId: scan.id, verifiedParts })
     await this.#saveVerifiedParts()
     events.send('PartsChanged', {})
   }
@@ -261,11 +261,11 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
  */
 const minConfidence = 0.6
 
-export function isDoubtful({ partNum, score }: PilePart): boolean {
+export function isDoubtful({ partNum, score }: Brick): boolean {
   return partNum === 'Unrecognized' || score < minConfidence
 }
 
 /** Counts the bricks that have a part number and haven't been removed. */
-function countRecognisedParts(bricks: readonly PilePart[]): number {
+function countRecognisedBricks(bricks: readonly Brick[]): number {
   return bricks.filter((brick) => brick.isAvailable && !isUnknown(brick)).length
 }

@@ -1,24 +1,24 @@
 import { useCallback, useMemo } from 'react'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, ErrorState, Icon, Loader, Pressable } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { trySaveWithToast } from '../try-save-with-toast'
-import { type PartSection, PartSections } from './part-sections'
-import type { PartsPageBloc } from '../parts/parts-page-bloc'
-import { PileTile } from './pile-tile'
+import { type BrickSection, BrickSections } from './brick-sections'
+import type { BricksPageBloc } from '../bricks/bricks-page-bloc'
+import { EditableBrickTile } from './editable-brick-tile'
 import styles from './pocket-sections.module.css'
 
 interface PocketSectionsProps {
-  page: PartsPageBloc
+  page: BricksPageBloc
   /** Called when the user taps the name of a pocket. Without it, the names aren't buttons. */
   onPocketTap?: (scanId: string) => void
   /**
    * Called when the user removes or restores a brick, and again with the opposite value if that can't be
    * saved.
    */
-  onTaken?: (brick: PilePart, isTaken: boolean) => void
+  onTaken?: (brick: Brick, isTaken: boolean) => void
 }
 
 /** Shows bricks by pocket. A tap removes or restores a brick. Removed ones are listed at the end. */
@@ -31,7 +31,7 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
 
   const sections = useMemo(() => {
     const createSections = (isDimmed: boolean) =>
-      scans.flatMap((scan): PartSection[] => {
+      scans.flatMap((scan): BrickSection[] => {
         const sectionBricks = shownBricks.filter(
           (brick) => brick.scanId === scan.id && brick.isAvailable !== isDimmed,
         )
@@ -47,7 +47,7 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
         ]
       })
     const removedSections = createSections(true)
-    const removedHeading: PartSection = {
+    const removedHeading: BrickSection = {
       key: 'removed',
       heading: <h2 className={styles.removedHeading}>{t('Removed')}</h2>,
       bricks: [],
@@ -60,7 +60,7 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
   }, [shownBricks, scans, onPocketTap, t])
 
   const toggleAvailability = useCallback(
-    async (brick: PilePart) => {
+    async (brick: Brick) => {
       const saving = trySaveWithToast(page.brickAvailabilityToggled(brick))
       onTaken?.(brick, brick.isAvailable)
       if (!(await saving)) onTaken?.(brick, !brick.isAvailable)
@@ -68,8 +68,8 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
     [page, onTaken],
   )
   const renderBrick = useCallback(
-    (brick: PilePart) => (
-      <PileTile
+    (brick: Brick) => (
+      <EditableBrickTile
         page={page}
         photo={scans.find(({ id }) => id === brick.scanId)?.imageUrl ?? ''}
         brick={brick}
@@ -84,7 +84,7 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
       {status === 'error' && <ErrorState onRetry={() => void page.load()} compact={!isEmpty} />}
       {status === 'loading' && isEmpty && <Loader placement="page" />}
       {status === 'success' && isEmpty && <EmptyState icon="empty_search_ic" text={t('Nothing here yet')} />}
-      <PartSections sections={sections}>{renderBrick}</PartSections>
+      <BrickSections sections={sections}>{renderBrick}</BrickSections>
     </>
   )
 }

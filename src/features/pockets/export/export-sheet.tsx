@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { throwUnlessApiError } from '../../../core/api/api'
-import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
+import { countBricks, type ScanSummary } from '../../../core/models/scan-summary'
 import type { PickServices } from '../../../core/services'
 import { openSupportMail, type SupportServices } from '../../../core/settings/support-mail'
 import {
@@ -53,7 +53,7 @@ function ExportSheet({ services, pockets, onDone }: ExportSheetProps) {
   const t = useText()
   const [step, setStep] = useState<PartsExportType | 'choice' | 'error'>('choice')
   const isLoading = step !== 'choice' && step !== 'error'
-  const bricks = countParts(pockets)
+  const bricks = countBricks(pockets)
 
   const exportAs = async (format: PartsExportType) => {
     setStep(format)

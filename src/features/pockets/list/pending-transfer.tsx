@@ -1,4 +1,4 @@
-import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
+import { countBricks, type ScanSummary } from '../../../core/models/scan-summary'
 import { Grid, PrimaryButton } from '../../../design-system'
 import { useText } from '../../../l10n'
 import styles from './pending-transfer.module.css'
@@ -17,7 +17,7 @@ interface PendingTransferProps {
  */
 export function PendingTransfer({ pockets, isBusy, onCancel, onShow }: PendingTransferProps) {
   const t = useText()
-  const bricks = countParts(pockets)
+  const bricks = countBricks(pockets)
   return (
     <section className={styles.transfer} inert={isBusy}>
       <h2 className="medium-23">{t('Being transferred')}</h2>

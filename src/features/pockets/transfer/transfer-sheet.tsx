@@ -1,6 +1,6 @@
 import { encodeQR } from 'qr'
 import { useMemo } from 'react'
-import { countParts, type ScanSummary } from '../../../core/models/scan-summary'
+import { countBricks, type ScanSummary } from '../../../core/models/scan-summary'
 import { LoadedBloc } from '../../../core/loaded-bloc'
 import type { PickServices } from '../../../core/services'
 import { onChange } from '../../../core/state-holder'
@@ -63,7 +63,7 @@ function TransferSheet({ services, exportId, pockets }: Transfer & { services: S
     () => `data:image/svg+xml,${encodeURIComponent(encodeQR(link, 'svg', { ecc: 'low', border: 1 }))}`,
     [link],
   )
-  const bricks = countParts(pockets)
+  const bricks = countBricks(pockets)
 
   // Loaded in advance, because Safari lets a page copy a link only directly after a tap.
   const preview = useStateHolder(() => new LoadedBloc(events, () => fetchExportPreviewId(api, exportId)))

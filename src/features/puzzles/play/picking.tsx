@@ -5,7 +5,7 @@ import {
   AppImage,
   HintBubble,
   Icon,
-  PartHighlight,
+  BrickHighlight,
   PartTile,
   Pressable,
   Zoomable,
@@ -43,7 +43,7 @@ export function PickingStep({ game, puzzle, isShown, tips }: PickingStepProps) {
             <Zoomable onZoom={setZoom}>
               <div className={styles.photo} style={{ aspectRatio: scanPhoto.width / scanPhoto.height }}>
                 <AppImage src={scanPhoto.imageUrl} alt={t('Photo of your parts')} placeholder />
-                <PartHighlight variant="map" boxes={boxes} zoom={zoom} />
+                <BrickHighlight variant="map" boxes={boxes} zoom={zoom} />
               </div>
             </Zoomable>
           </div>

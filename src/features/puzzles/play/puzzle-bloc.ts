@@ -1,7 +1,7 @@
 import { throwUnlessApiError } from '../../../core/api/api'
 import { LoadedBloc } from '../../../core/loaded-bloc'
 import type { Picture } from '../../../core/models/image'
-import type { Box, PilePart } from '../../../core/models/pile-part'
+import type { Box, Brick } from '../../../core/models/brick'
 import type { PuzzleItem } from '../../../core/models/puzzle'
 import type { PickServices } from '../../../core/services'
 import { numberPreference } from '../../../core/storage/preferences'
@@ -33,7 +33,7 @@ export interface PlayedPuzzle extends Omit<PuzzleDetails, 'usedHints'> {
   /** Photo of the quick-play scan; null if there is none. */
   readonly scanPhoto: Picture | null
   /** Bricks in the quick-play scan that the puzzle needs. */
-  readonly userParts: readonly PilePart[]
+  readonly userParts: readonly Brick[]
 }
 
 export type PuzzleScreenStep = 'picking' | 'solving' | 'solved'

@@ -1,6 +1,6 @@
 import { cardWidthPx, imageUrlOf, previewUrlOf } from '../../../core/models/image'
 import { type Api, ApiError, photoPlaceholder, type RequestOptions } from '../../../core/api/api'
-import { type PilePart, toPileParts } from '../../../core/models/pile-part'
+import { type Brick, toBricks } from '../../../core/models/brick'
 import { dataSources } from '../../../core/models/scan-mode'
 import { toPileInfo } from '../../../core/models/user-parts-info'
 import { CountDraftIdeas, CountDraftPuzzles, SaveScanDraft, UseScanDraft } from '../operations.generated'
@@ -37,7 +37,7 @@ export async function saveScanDraft(
   const scanId = draft?.scan?.scan_id
   // Without an id the user would save the previous draft instead of this one.
   if (!scanId) throw new ApiError('The server returned no scan id', 'refused')
-  const recognitionItems = toPileParts(draft.parts).filter(({ partNum }) => !nonPartNumbers.includes(partNum))
+  const recognitionItems = toBricks(draft.parts).filter(({ partNum }) => !nonPartNumbers.includes(partNum))
   const { media, scan_date, total_parts } = draft.scan ?? {}
   const pile = toPileInfo(total_parts ?? recognitionItems.length, previewUrlOf(media), {
     scanDate: scan_date ? new Date(scan_date) : null,
@@ -47,10 +47,10 @@ export async function saveScanDraft(
 }
 
 /** A row is a tenth of the photo's height. */
-const rowOf = ({ boundingBox }: PilePart) => Math.floor(boundingBox.top / 0.1)
+const rowOf = ({ boundingBox }: Brick) => Math.floor(boundingBox.top / 0.1)
 
 /** Sorts row by row, from left to right. */
-export function sortInReadingOrder(bricks: readonly PilePart[]): PilePart[] {
+export function sortInReadingOrder(bricks: readonly Brick[]): Brick[] {
   return bricks.toSorted((a, b) => rowOf(a) - rowOf(b) || a.boundingBox.left - b.boundingBox.left)
 }
 

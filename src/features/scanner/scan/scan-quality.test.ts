@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { Box } from '../../../core/models/pile-part'
+import type { Box } from '../../../core/models/brick'
 import { sortInReadingOrder } from './api'
 import { boxOverlapPercent, checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
 

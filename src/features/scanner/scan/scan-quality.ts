@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import type { Api } from '../../../core/api/api'
 import { getJsonConfig } from '../../../core/api/json-config'
-import type { Box } from '../../../core/models/pile-part'
+import type { Box } from '../../../core/models/brick'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import type { AccelerometerReading } from '../../../platform/motion-sensor'
 

@@ -7,7 +7,7 @@ import {
   throwUnlessApiError,
 } from '../../../core/api/api'
 import type { LoadStatus } from '../../../core/models/load-status'
-import type { Box } from '../../../core/models/pile-part'
+import type { Box } from '../../../core/models/brick'
 import { maxScanNumber } from '../../../core/models/scan-summary'
 import type { PickServices } from '../../../core/services'
 import { didSolveFirstPuzzlePreference } from '../../../core/settings/first-puzzle'

@@ -1,5 +1,5 @@
 import type { LoadStatus } from '../../../core/models/load-status'
-import type { Box, PilePart } from '../../../core/models/pile-part'
+import type { Box, Brick } from '../../../core/models/brick'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import type { PileInfo } from '../../../core/models/user-parts-info'
 import { initialScanQuality, type ScanQuality } from './scan-quality'
@@ -32,7 +32,7 @@ export interface ScannerState {
   /** Percentage of the photo that has been uploaded; null unless the upload is slow. */
   readonly sentPercent: number | null
   /** All detected bricks. */
-  readonly recognitionItems: readonly PilePart[]
+  readonly recognitionItems: readonly Brick[]
   /** The boxes of all bricks in reading order, in fractions of the photo. */
   readonly partBoxes: readonly Box[]
   /** The highlighted boxes: the latest ten while bricks are being revealed, then all. */

@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect, useRef } from 'react'
-import type { Box } from '../../../core/models/pile-part'
+import type { Box } from '../../../core/models/brick'
 import { useStateOf } from '../../../core/use-state-of'
-import { Bitmap, CameraErrorState, MotionToken, PartHighlight, CameraPreview } from '../../../design-system'
+import { Bitmap, CameraErrorState, MotionToken, BrickHighlight, CameraPreview } from '../../../design-system'
 import type { ScanCameraBloc } from '../camera/scan-camera-bloc'
 import { frameMoveMs, type ScanProgress } from '../scan/scan-progress'
 import type { ScannerBloc } from '../scan/scanner-bloc'
@@ -84,7 +84,7 @@ function FoundBricks({ scanner, still }: { scanner: ScannerBloc; still: ImageBit
 /** A separate component, so that only the highlights render again for each revealed brick. */
 function HighlightedBricks({ scanner, boxes }: { scanner: ScannerBloc; boxes: readonly Box[] }) {
   const shown = useStateOf(scanner, ({ shownBoxes }) => shownBoxes)
-  return <PartHighlight variant="scan" boxes={boxes} chosen={shown} />
+  return <BrickHighlight variant="scan" boxes={boxes} chosen={shown} />
 }
 
 function Flash({ count }: { count: number }) {

@@ -3,7 +3,7 @@ import {
   CropFan,
   Grid,
   PartCell,
-  PartHighlight,
+  BrickHighlight,
   PartTile,
   PhotoCrop,
   PickMark,
@@ -89,7 +89,7 @@ export const parts: Section = {
               onClick={() => setHighlightedIndex((highlightedIndex + 7) % pile.boxes.length)}
             >
               <img src={pile.photo} alt={variant} />
-              <PartHighlight
+              <BrickHighlight
                 variant={variant}
                 boxes={pile.boxes}
                 chosen={variant === 'map' ? undefined : chosenBoxes}
@@ -100,7 +100,7 @@ export const parts: Section = {
         <div className={styles.scan}>
           <Zoomable onZoom={setZoom}>
             <img src={pile.photo} alt="" />
-            <PartHighlight variant="map" boxes={pile.boxes} zoom={zoom} />
+            <BrickHighlight variant="map" boxes={pile.boxes} zoom={zoom} />
           </Zoomable>
         </div>
         <ScanFrame className={styles.frame}>

@@ -2,7 +2,7 @@ import { LoadingHolder } from '../../../../core/loading-holder'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
 import { splitByAvailability } from '../../../../core/models/parts-availability'
 import type { LoadStatus } from '../../../../core/models/load-status'
-import type { PilePart } from '../../../../core/models/pile-part'
+import type { Brick } from '../../../../core/models/brick'
 import type { ScanMode } from '../../../../core/models/scan-mode'
 import type { PickServices } from '../../../../core/services'
 import { onChange } from '../../../../core/state-holder'
@@ -16,7 +16,7 @@ export interface IdeaPartsState extends Readonly<Record<PartsTab, readonly Catal
   /** Source of the bricks that the idea is compared with; null if the user has no bricks. */
   readonly source: ScanMode | null
   /** The user's bricks that the idea needs, including those that they have removed from their scans. */
-  readonly bricks: readonly PilePart[]
+  readonly bricks: readonly Brick[]
   readonly tab: PartsTab
 }
 
@@ -38,7 +38,7 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
     onStatus: (status) => status !== 'loading' && this.emit({ status: 'error' }),
   })
   #ideaParts: readonly CatalogPart[] | undefined
-  #userBricks: readonly PilePart[] | undefined
+  #userBricks: readonly Brick[] | undefined
 
   /** `comparesParts`: if false, all parts of the idea are listed, whether the user has them or not. */
   constructor(services: Services, ideaId: string, comparesParts: boolean) {

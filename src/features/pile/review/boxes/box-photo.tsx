@@ -1,7 +1,7 @@
 import { type CSSProperties, type KeyboardEvent, type RefObject, useMemo, useState } from 'react'
-import type { Box } from '../../../../core/models/pile-part'
+import type { Box } from '../../../../core/models/brick'
 import { useStateOf } from '../../../../core/use-state-of'
-import { AppImage, PartHighlight, type PhotoSize, Zoomable } from '../../../../design-system'
+import { AppImage, BrickHighlight, type PhotoSize, Zoomable } from '../../../../design-system'
 import { useText } from '../../../../l10n'
 import { accessibleNameOf } from '../../accessible-name'
 import { trySaveWithToast } from '../../try-save-with-toast'
@@ -30,10 +30,10 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
   const imageUrl = useStateOf(review, (state) => state.scan!.imageUrl)
   const bricks = useStateOf(review.pile, (state) => state.bricks)
   const editedBrick = useStateOf(boxes, (state) => state.editedBrick)
-  const editedPartId = editedBrick?.partId
+  const editedBrickId = editedBrick?.partId
   const otherBoxes = useMemo(
-    () => bricks.filter(({ partId }) => partId !== editedPartId).map(({ boundingBox }) => boundingBox),
-    [bricks, editedPartId],
+    () => bricks.filter(({ partId }) => partId !== editedBrickId).map(({ boundingBox }) => boundingBox),
+    [bricks, editedBrickId],
   )
   const gestures = useBoxGestures(photo, {
     onTap: ({ x, y }) => void trySaveWithToast(boxes.photoTapped(x, y, size)),
@@ -61,7 +61,7 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
           className={styles.picture}
           draggable={false}
         />
-        <PartHighlight
+        <BrickHighlight
           variant="edit"
           boxes={otherBoxes}
           chosen={editedBrick ? [editedBrick.boundingBox] : undefined}

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { Box } from '../../../../core/models/pile-part'
+import type { Box } from '../../../../core/models/brick'
 import { PomAddPart, PomDeletePart } from '../../operations.generated'
-import { PileParts } from '../../parts/pile-parts'
-import { brick, partResponse, pileServices } from '../../parts/testing'
+import { EditableBricks } from '../../bricks/editable-bricks'
+import { brick, brickResponse, pileServices } from '../../bricks/testing'
 import { BoxStepBloc } from './box-step-bloc'
 
 const photoSize = { width: 1000, height: 1000 }
@@ -11,10 +11,10 @@ const box = (left: number, top: number, right: number, bottom: number): Box => (
 function createBoxStep() {
   const services = pileServices()
   services.mockOperation(PomAddPart, ({ bbox_id, bbox }) => ({
-    add_scan_part: { part: partResponse(bbox_id!, { bbox: bbox as never }) },
+    add_scan_part: { part: brickResponse(bbox_id!, { bbox: bbox as never }) },
   }))
   services.mockOperation(PomDeletePart, () => ({ delete_pom_part: { success: true } }))
-  const pile = new PileParts(services, () => true)
+  const pile = new EditableBricks(services, () => true)
   pile.bricksLoaded([
     brick('large', { boundingBox: box(0, 0, 0.8, 0.8) }),
     brick('small', { boundingBox: box(0.2, 0.2, 0.4, 0.4) }),

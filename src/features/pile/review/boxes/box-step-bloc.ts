@@ -1,12 +1,12 @@
-import type { Box, PilePart } from '../../../../core/models/pile-part'
+import type { Box, Brick } from '../../../../core/models/brick'
 import { StateHolder } from '../../../../core/state-holder'
 import type { PhotoSize } from '../../../../design-system'
 import { squareCrop } from '../../../../design-system/photo-crop/crop'
-import type { PileParts } from '../../parts/pile-parts'
+import type { EditableBricks } from '../../bricks/editable-bricks'
 
 interface BoxStepState {
   /** The brick whose box is being edited. The box in `pile` doesn't change until the user confirms. */
-  readonly editedBrick: PilePart | null
+  readonly editedBrick: Brick | null
 }
 
 export type Corner = readonly [horizontal: 'left' | 'right', vertical: 'top' | 'bottom']
@@ -21,7 +21,7 @@ const minNewBoxShare = 0.12
 
 /** Edits the boxes around the bricks in a photo, one at a time. A box is saved when the user confirms it. */
 export class BoxStepBloc extends StateHolder<BoxStepState> {
-  constructor(private readonly pile: PileParts) {
+  constructor(private readonly pile: EditableBricks) {
     super({ editedBrick: null })
   }
 
@@ -43,7 +43,7 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
   }
 
   /** Called when a box is selected with the keyboard or a screen reader. */
-  boxChosen(brick: PilePart): void {
+  boxChosen(brick: Brick): void {
     if (!this.state.editedBrick) this.emit({ editedBrick: brick })
   }
 
@@ -126,7 +126,7 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
     if (savedBrick) await this.pile.brickDeleted(savedBrick)
   }
 
-  #findSavedBrick({ partId }: PilePart): PilePart | undefined {
+  #findSavedBrick({ partId }: Brick): Brick | undefined {
     return this.pile.state.bricks.find((brick) => brick.partId === partId)
   }
 

@@ -1,18 +1,18 @@
 import { useCallback, useMemo } from 'react'
-import type { PilePart } from '../../../../core/models/pile-part'
+import type { Brick } from '../../../../core/models/brick'
 import { useStateOf } from '../../../../core/use-state-of'
 import { useText } from '../../../../l10n'
 import { openColourMenu } from '../../colours/colour-menu'
 import { TransparencyIcon } from '../../colours/transparency'
-import { colourOf } from '../../parts/part-filter'
+import { colourOf } from '../../bricks/brick-filter'
 import { trySaveWithToast } from '../../try-save-with-toast'
-import { PartCropTile } from '../../tiles/crop-tile'
-import { type PartSection, PartSections } from '../../tiles/part-sections'
+import { BrickTile } from '../../tiles/brick-tile'
+import { type BrickSection, BrickSections } from '../../tiles/brick-sections'
 import type { ReviewBloc } from '../review-bloc'
 import styles from './colour-step.module.css'
 
 /** Lets the user select another colour for some bricks. */
-export async function changeColour(review: ReviewBloc, bricks: readonly PilePart[]): Promise<void> {
+export async function changeColour(review: ReviewBloc, bricks: readonly Brick[]): Promise<void> {
   const choice = await openColourMenu(review.state.scan!.imageUrl, bricks, review.services.scans.colours)
   if (choice) await trySaveWithToast(review.bricksColored(bricks, choice))
 }
@@ -27,7 +27,7 @@ export function ColourSections({ review }: { review: ReviewBloc }) {
 
   const sections = useMemo(
     () =>
-      [false, true].flatMap((isTransparent): PartSection[] => {
+      [false, true].flatMap((isTransparent): BrickSection[] => {
         const sectionBricks = bricks.filter(
           (brick) => colourOf(brick) === chosenColour && brick.isTransparent === isTransparent,
         )
@@ -42,14 +42,14 @@ export function ColourSections({ review }: { review: ReviewBloc }) {
       }),
     [bricks, chosenColour, t],
   )
-  const togglePicked = useCallback((brick: PilePart) => review.selectionToggled(brick), [review])
+  const togglePicked = useCallback((brick: Brick) => review.selectionToggled(brick), [review])
   const handleTap = useCallback(
-    (brick: PilePart) => (review.state.picked ? togglePicked(brick) : void changeColour(review, [brick])),
+    (brick: Brick) => (review.state.picked ? togglePicked(brick) : void changeColour(review, [brick])),
     [review, togglePicked],
   )
   const renderBrick = useCallback(
-    (brick: PilePart, index: number, { key }: PartSection) => (
-      <PartCropTile
+    (brick: Brick, index: number, { key }: BrickSection) => (
+      <BrickTile
         photo={photo}
         brick={brick}
         isPicked={picked ? picked.has(brick.partId) : undefined}
@@ -60,5 +60,5 @@ export function ColourSections({ review }: { review: ReviewBloc }) {
     ),
     [photo, picked, handleTap, togglePicked],
   )
-  return <PartSections sections={sections}>{renderBrick}</PartSections>
+  return <BrickSections sections={sections}>{renderBrick}</BrickSections>
 }

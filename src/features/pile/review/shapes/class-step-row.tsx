@@ -1,5 +1,5 @@
 import { isUnknown } from '../../../../core/models/part-shape'
-import type { PilePart } from '../../../../core/models/pile-part'
+import type { Brick } from '../../../../core/models/brick'
 import {
   AppImage,
   Icon,
@@ -18,14 +18,14 @@ import { SwipeToDelete } from './swipe-to-delete'
 
 interface ClassStepRowProps {
   photo: string
-  brick: PilePart
+  brick: Brick
   index: number
   /** Whether the brick is selected; undefined unless the user is selecting several bricks. */
   isPicked?: boolean
   isRecognising: boolean
-  onTap: (brick: PilePart) => void
-  onLongPress: (brick: PilePart) => void
-  onDelete: (brick: PilePart) => void
+  onTap: (brick: Brick) => void
+  onLongPress: (brick: Brick) => void
+  onDelete: (brick: Brick) => void
 }
 
 /**

@@ -1,5 +1,5 @@
 import { useCallback, useMemo } from 'react'
-import type { PilePart } from '../../../../core/models/pile-part'
+import type { Brick } from '../../../../core/models/brick'
 import { useStateOf } from '../../../../core/use-state-of'
 import { EmptyState, FloatingFooter, VirtualList, PrimaryButton, TextButton } from '../../../../design-system'
 import { useText } from '../../../../l10n'
@@ -29,7 +29,7 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
   const isHintOpen = useStateOf(hints, ({ isOpen }) => isOpen)
 
   const openFinder = useCallback(
-    (selectedBricks: readonly PilePart[]) =>
+    (selectedBricks: readonly Brick[]) =>
       openPartFinder({
         catalogue,
         photo,
@@ -43,14 +43,11 @@ export function ClassStepPage({ review, hints, onBack, onClose }: ReviewStepProp
     [catalogue, photo, review, pile],
   )
   const handleTap = useCallback(
-    (brick: PilePart) => (review.state.picked ? review.selectionToggled(brick) : void openFinder([brick])),
+    (brick: Brick) => (review.state.picked ? review.selectionToggled(brick) : void openFinder([brick])),
     [review, openFinder],
   )
-  const togglePicked = useCallback((brick: PilePart) => review.selectionToggled(brick), [review])
-  const deleteBrick = useCallback(
-    (brick: PilePart) => void trySaveWithToast(pile.brickDeleted(brick)),
-    [pile],
-  )
+  const togglePicked = useCallback((brick: Brick) => review.selectionToggled(brick), [review])
+  const deleteBrick = useCallback((brick: Brick) => void trySaveWithToast(pile.brickDeleted(brick)), [pile])
 
   const rows = useMemo(
     () =>

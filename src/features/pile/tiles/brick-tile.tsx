@@ -1,32 +1,32 @@
 import { memo } from 'react'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import { Icon, PhotoCrop, PickMark, Pressable, useLongPress } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { accessibleNameOf } from '../accessible-name'
-import styles from './crop-tile.module.css'
+import styles from './brick-tile.module.css'
 
-interface PartCropTileProps {
+interface BrickTileProps {
   /** URL of the scan's photo. */
   photo: string
-  brick: PilePart
+  brick: Brick
   /** Whether the brick is selected; undefined unless the user is selecting several bricks. */
   isPicked?: boolean
-  onTap: (brick: PilePart) => void
-  onLongPress?: (brick: PilePart) => void
+  onTap: (brick: Brick) => void
+  onLongPress?: (brick: Brick) => void
   testId?: string
 }
 
 /**
  * Shows a brick as it appears in the photo. A removed brick stays visible, so that the user can restore it.
  */
-export const PartCropTile = memo(function PartCropTile({
+export const BrickTile = memo(function BrickTile({
   photo,
   brick,
   isPicked,
   onTap,
   onLongPress,
   testId,
-}: PartCropTileProps) {
+}: BrickTileProps) {
   const t = useText()
   const longPress = useLongPress(onLongPress && (() => onLongPress(brick)))
   const isPicking = isPicked !== undefined

@@ -1,27 +1,27 @@
 import type { CSSProperties } from 'react'
 import { isUnknown } from '../../../core/models/part-shape'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import { AppImage, Cell, Icon, openSheet, PhotoCrop } from '../../../design-system'
 import { catalogueName, getText, useText } from '../../../l10n'
 import { partTitle } from '../../catalogue'
 import type { ColorSchemeEntry } from '../../pockets'
 import { accessibleNameOf } from '../accessible-name'
-import styles from './part-menu.module.css'
+import styles from './brick-menu.module.css'
 
-type PartAction = 'shape' | 'colour' | 'remove'
+type BrickAction = 'shape' | 'colour' | 'remove'
 
 /** Opens a menu with the possible changes to a brick. */
-export function openPartMenu(
+export function openBrickMenu(
   photo: string,
-  brick: PilePart,
+  brick: Brick,
   scheme: readonly ColorSchemeEntry[],
-): Promise<PartAction | undefined> {
+): Promise<BrickAction | undefined> {
   const t = getText()
   const colour = scheme.find(({ name }) => name === brick.colorName)?.color
-  return openSheet<PartAction>(
+  return openSheet<BrickAction>(
     (close) => (
       <div className={styles.menu}>
-        <PartCard photo={photo} brick={brick} colour={colour} />
+        <BrickCard photo={photo} brick={brick} colour={colour} />
         <div className={styles.actions}>
           <Cell icon="edit-m" hasArrow onClick={() => close('shape')}>
             {t('Change shape')}
@@ -44,7 +44,7 @@ export function openPartMenu(
 }
 
 /** Shows a brick in the photo beside the catalogue picture of its shape. */
-function PartCard({ photo, brick, colour }: { photo: string; brick: PilePart; colour?: string }) {
+function BrickCard({ photo, brick, colour }: { photo: string; brick: Brick; colour?: string }) {
   const t = useText()
   return (
     <div className={styles.part}>

@@ -1,36 +1,36 @@
 import { type ReactNode, useCallback, useMemo, useRef } from 'react'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import { VirtualList, useIsWide } from '../../../design-system'
-import styles from './part-sections.module.css'
+import styles from './brick-sections.module.css'
 
-export interface PartSection {
+export interface BrickSection {
   readonly key: string
   readonly heading: ReactNode
-  readonly bricks: readonly PilePart[]
+  readonly bricks: readonly Brick[]
   /** Whether the section has a grey background. */
   readonly isDimmed?: boolean
 }
 
-interface PartSectionsProps {
-  sections: readonly PartSection[]
+interface BrickSectionsProps {
+  sections: readonly BrickSection[]
   testId?: string
   /**
    * Renders a brick. `index` counts within the section. Use `useCallback`, so that rows don't render
    * needlessly.
    */
-  children: (brick: PilePart, index: number, section: PartSection) => ReactNode
+  children: (brick: Brick, index: number, section: BrickSection) => ReactNode
 }
 
 interface Row {
   readonly key: string
-  readonly section: PartSection
+  readonly section: BrickSection
   /** Index of the row's first brick within the section; undefined if the row is the heading. */
   readonly startIndex?: number
-  readonly bricks?: readonly PilePart[]
+  readonly bricks?: readonly Brick[]
 }
 
 /** A virtual list of bricks in sections with headings. */
-export function PartSections({ sections, testId, children }: PartSectionsProps) {
+export function BrickSections({ sections, testId, children }: BrickSectionsProps) {
   const container = useRef<HTMLDivElement>(null)
   const columns = useIsWide(container) ? 5 : 3
   const rows = useMemo(() => sections.flatMap((section) => rowsOf(section, columns)), [sections, columns])
@@ -59,7 +59,7 @@ export function PartSections({ sections, testId, children }: PartSectionsProps) 
   )
 }
 
-function rowsOf(section: PartSection, columns: number): readonly Row[] {
+function rowsOf(section: BrickSection, columns: number): readonly Row[] {
   const { key, bricks } = section
   const rows: Row[] = [{ key, section }]
   for (let startIndex = 0; startIndex < bricks.length; startIndex += columns)

@@ -2,16 +2,16 @@ import { expect, test, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
 import { failOffline } from '../../../core/testing'
 import { PomAddPart, PomDeletePart, PomUpdateParts } from '../operations.generated'
-import { PileParts } from './pile-parts'
-import { brick, mockPartUpdates, partResponse, pileServices } from './testing'
+import { EditableBricks } from './editable-bricks'
+import { brick, mockBrickUpdates, brickResponse, pileServices } from './testing'
 
 function createPile(ids = ['a', 'b', 'c']) {
   const services = pileServices()
-  const savedBricks = mockPartUpdates(
+  const savedBricks = mockBrickUpdates(
     services,
-    ids.map((id) => partResponse(id)),
+    ids.map((id) => brickResponse(id)),
   )
-  const pile = new PileParts(services, ({ scanId }) => scanId === 'pocket')
+  const pile = new EditableBricks(services, ({ scanId }) => scanId === 'pocket')
   pile.bricksLoaded(ids.map((id) => brick(id)))
   const shown = () =>
     pile.state.bricks.map(({ partId, isAvailable }) => (isAvailable ? partId : `-${partId}`))
@@ -28,7 +28,7 @@ test('quick taps are shown immediately and saved in order, even if one fails', a
     await new Promise((done) => setTimeout(done, change!.part_id === 'a' ? 20 : 0))
     order.push(change!.part_id)
     if (change!.part_id === 'b') return failOffline()
-    return { update_pom_part: { parts: [partResponse(change!.part_id, { is_available: false })] } }
+    return { update_pom_part: { parts: [brickResponse(change!.part_id, { is_available: false })] } }
   })
   const saved = ['a', 'b', 'c'].map((id) => pile.bricksChanged([brickOf(id)], { isAvailable: false }))
   expect(shown()).toEqual(['-a', '-b', '-c'])
@@ -57,7 +57,7 @@ test('the last change of a brick stays if the response to an earlier one arrives
   services.mockOperation(PomUpdateParts, ({ parts }) => {
     const { is_available } = [parts].flat()[0]!
     return new Promise((resolve) =>
-      responses.push(() => resolve({ update_pom_part: { parts: [partResponse('a', { is_available })] } })),
+      responses.push(() => resolve({ update_pom_part: { parts: [brickResponse('a', { is_available })] } })),
     )
   })
   const saved = [false, true].map((isAvailable) => pile.bricksChanged([brickOf('a')], { isAvailable }))
@@ -73,7 +73,7 @@ test('the last change of a brick stays if the response to an earlier one arrives
 
 test('a page that opens while a brick is being saved shows the change, even if its response is older', async () => {
   const { services, pile, brickOf } = createPile(['a'])
-  const nextPage = new PileParts(services, () => true)
+  const nextPage = new EditableBricks(services, () => true)
   await pile.bricksChanged([brickOf('a')], { isAvailable: false })
   nextPage.bricksLoaded([brick('a')])
   expect(nextPage.state.bricks.map(({ isAvailable }) => isAvailable)).toEqual([false])
@@ -104,7 +104,7 @@ test('a brick deleted on another phone disappears when it is changed, and the ot
     const existing = [parts].flat().filter((part) => part?.part_id !== 'b')
     return {
       update_pom_part: {
-        parts: existing.map((part) => partResponse(part!.part_id, { is_available: false })),
+        parts: existing.map((part) => brickResponse(part!.part_id, { is_available: false })),
       },
     }
   })
@@ -127,7 +127,7 @@ test('a box that cannot be saved is reverted, and can be drawn again', async () 
   ])
 
   services.mockOperation(PomAddPart, ({ bbox_id }) => ({
-    add_scan_part: { part: partResponse(bbox_id!, { part_num: '3622' }) },
+    add_scan_part: { part: brickResponse(bbox_id!, { part_num: '3622' }) },
   }))
   await pile.saveBox(moved)
   expect(brickOf('a').partNum).toBe('3622')
@@ -136,7 +136,7 @@ test('a box that cannot be saved is reverted, and can be drawn again', async () 
 test('changes are saved after the page has closed, and announced once', async () => {
   vi.useFakeTimers()
   const { services, savedBricks, pile, brickOf } = createPile()
-  const otherPage = new PileParts(services, () => true)
+  const otherPage = new EditableBricks(services, () => true)
   otherPage.bricksLoaded([brickOf('a'), brickOf('b')])
   const onPartsChanged = vi.fn<() => void>()
   services.events.on('PartsChanged', onPartsChanged)

@@ -2,46 +2,46 @@ import { isEqual } from '../../../core/is-equal'
 import { type Load, LoadingHolder } from '../../../core/loading-holder'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { PartShape } from '../../../core/models/part-shape'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { PickServices } from '../../../core/services'
 import {
-  filterParts,
+  filterBricks,
   noFilter,
-  type PartFilter,
+  type BrickFilter,
   applicableFilter,
   type TransparencyFilter,
-} from './part-filter'
-import { PileParts } from './pile-parts'
+} from './brick-filter'
+import { EditableBricks } from './editable-bricks'
 
 /** Services needed for editing bricks, on any page. */
-export type PartServices = PickServices<'api' | 'events' | 'status' | 'scans' | 'catalogue' | 'tips'>
+export type BrickServices = PickServices<'api' | 'events' | 'status' | 'scans' | 'catalogue' | 'tips'>
 
 export interface ColourChoice {
   readonly name: string
   readonly isTransparent: boolean
 }
 
-interface PartsPageState {
+interface BricksPageState {
   readonly status: LoadStatus
   /** The scans that contain the bricks. */
   readonly scans: readonly ScanSummary[]
-  readonly filter: PartFilter
+  readonly filter: BrickFilter
   /**
    * The bricks that match the filter. The list isn't updated after each change, so that nothing moves below
-   * the user's finger; `PileParts.currentBrick` returns the current state of a brick.
+   * the user's finger; `EditableBricks.currentBrick` returns the current state of a brick.
    */
-  readonly shownBricks: readonly PilePart[]
+  readonly shownBricks: readonly Brick[]
 }
 
 interface LoadedBricks {
   readonly scans: readonly ScanSummary[]
-  readonly bricks: readonly PilePart[]
+  readonly bricks: readonly Brick[]
 }
 
 /** State of a page with bricks from one or more scans, which the user can filter and edit. */
-export class PartsPageBloc extends LoadingHolder<PartsPageState> {
-  readonly pile: PileParts
+export class BricksPageBloc extends LoadingHolder<BricksPageState> {
+  readonly pile: EditableBricks
   readonly #latestLoad = this.createLatestGuard()
   readonly load = this.createLoader({
     latestGuard: this.#latestLoad,
@@ -68,12 +68,12 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
   })
 
   constructor(
-    readonly services: PartServices,
+    readonly services: BrickServices,
     private readonly fetch: () => Promise<LoadedBricks>,
-    isIncluded: (brick: PilePart) => boolean,
+    isIncluded: (brick: Brick) => boolean,
   ) {
     super(services.events, { status: 'initial', scans: [], filter: noFilter, shownBricks: [] })
-    this.pile = new PileParts(services, isIncluded)
+    this.pile = new EditableBricks(services, isIncluded)
     this.onClose(
       () => this.pile.close(),
       services.events.on('UserChanged', () => {
@@ -88,9 +88,7 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     )
     // Shows changes that were saved on other pages. `pile` has already applied them, because it subscribed to
     // the event first.
-    this.onClose(
-      services.events.on('PilePartsSaved', ({ by }) => by !== this.pile && this.updateShownBricks()),
-    )
+    this.onClose(services.events.on('BricksSaved', ({ by }) => by !== this.pile && this.updateShownBricks()))
   }
 
   #applyLoaded({ scans, bricks }: LoadedBricks): void {
@@ -131,16 +129,16 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
    * Removes a brick from its scan, or restores it. Like the methods below, it throws if the change can't be
    * saved.
    */
-  async brickAvailabilityToggled(brick: PilePart): Promise<void> {
+  async brickAvailabilityToggled(brick: Brick): Promise<void> {
     await this.pile.bricksChanged([brick], { isAvailable: !brick.isAvailable })
     this.#hideDeletedBricks()
   }
 
-  brickReplaced(brick: PilePart, shape: PartShape): Promise<void> {
+  brickReplaced(brick: Brick, shape: PartShape): Promise<void> {
     return this.#updateWhileSaving(this.pile.bricksChanged([brick], shape))
   }
 
-  brickColorChanged(brick: PilePart, { name, isTransparent }: ColourChoice): Promise<void> {
+  brickColorChanged(brick: Brick, { name, isTransparent }: ColourChoice): Promise<void> {
     return this.#updateWhileSaving(this.pile.bricksChanged([brick], { colorName: name, isTransparent }))
   }
 
@@ -160,9 +158,9 @@ export class PartsPageBloc extends LoadingHolder<PartsPageState> {
     this.emit({ shownBricks: this.state.shownBricks.filter((brick) => this.pile.currentBrick(brick)) })
   }
 
-  #applyFilter(requestedFilter: PartFilter): void {
+  #applyFilter(requestedFilter: BrickFilter): void {
     const { bricks } = this.pile.state
     const filter = applicableFilter(bricks, requestedFilter)
-    this.emit({ filter, shownBricks: filterParts(bricks, filter) })
+    this.emit({ filter, shownBricks: filterBricks(bricks, filter) })
   }
 }

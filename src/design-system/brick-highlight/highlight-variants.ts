@@ -1,4 +1,4 @@
-import type { Box } from '../../core/models/pile-part'
+import type { Box } from '../../core/models/brick'
 import { boxKeyOf, type Highlight } from './highlight-painter'
 
 /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { countColours, filterParts, type PartFilter, applicableFilter } from './part-filter'
+import { countColours, filterBricks, type BrickFilter, applicableFilter } from './brick-filter'
 import { brick } from './testing'
 
 const bricks = [
@@ -11,7 +11,7 @@ const bricks = [
   brick('no colour', { colorName: '' }),
 ]
 
-test.each<[PartFilter, ids: string[], colours: string[]]>([
+test.each<[BrickFilter, ids: string[], colours: string[]]>([
   [
     { colour: '', transparency: 'any' },
     ['red', 'clear red', 'gone red', 'clear blue', 'no colour'],
@@ -20,12 +20,12 @@ test.each<[PartFilter, ids: string[], colours: string[]]>([
   [{ colour: 'Reds', transparency: 'opaque' }, ['red', 'gone red'], ['Reds 1']],
   [{ colour: 'Blacks', transparency: 'any' }, ['no colour'], ['Blacks 1']],
 ])('the filter %j shows the same bricks that it counts', (filter, ids, colours) => {
-  const shown = filterParts(bricks, filter)
+  const shown = filterBricks(bricks, filter)
   expect(shown.map(({ partId }) => partId)).toEqual(ids)
   expect(countColours(shown, []).map(({ name, count }) => `${name} ${count}`)).toEqual(colours)
 })
 
-test.each<[string, PartFilter, string[], PartFilter]>([
+test.each<[string, BrickFilter, string[], BrickFilter]>([
   [
     'stays while some bricks match it',
     { colour: 'Reds', transparency: 'transparent' },

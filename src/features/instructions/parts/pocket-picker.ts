@@ -7,7 +7,7 @@ import type { InstructionsBloc } from '../instructions-bloc'
  * Lets the user take bricks out of their pockets for the current page. Extends `StateHolder` only because
  * routes can pass nothing else to their pages.
  */
-export class PocketPartPicker extends StateHolder<object> {
+export class PocketPicker extends StateHolder<object> {
   constructor(
     private readonly services: PartPickerServices,
     private readonly instructions: InstructionsBloc,
@@ -41,6 +41,6 @@ export class PocketPartPicker extends StateHolder<object> {
   #createOnTaken({ partNumber }: CatalogPart): OnTaken {
     const { currentPageIndex } = this.instructions.state
     return (brick, isTaken) =>
-      void this.instructions.instructionPartToggled(partNumber, brick, isTaken, currentPageIndex)
+      void this.instructions.instructionBrickToggled(partNumber, brick, isTaken, currentPageIndex)
   }
 }

@@ -1,18 +1,18 @@
 import { ApiError } from '../../../core/api/api'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import type { ScanSummary } from '../../../core/models/scan-summary'
 import type { ScansSummaryBloc } from '../../pockets'
-import { type PartServices, PartsPageBloc } from './parts-page-bloc'
+import { type BrickServices, BricksPageBloc } from './bricks-page-bloc'
 
 /**
  * State of a page with bricks from several pockets, such as all bricks of one part. Updates when one of the
  * pockets is deleted or gets another number.
  */
-export class PocketPartsBloc extends PartsPageBloc {
+export class PocketBricksBloc extends BricksPageBloc {
   constructor(
-    services: PartServices,
-    fetch: () => Promise<readonly PilePart[]>,
-    isIncluded: (brick: PilePart) => boolean,
+    services: BrickServices,
+    fetch: () => Promise<readonly Brick[]>,
+    isIncluded: (brick: Brick) => boolean,
   ) {
     const { scans } = services
     super(
@@ -48,7 +48,7 @@ async function loadPockets(scans: ScansSummaryBloc): Promise<readonly ScanSummar
   return scans.state.ownScans
 }
 
-function pocketsOf(bricks: readonly PilePart[], pockets: readonly ScanSummary[]): readonly ScanSummary[] {
+function pocketsOf(bricks: readonly Brick[], pockets: readonly ScanSummary[]): readonly ScanSummary[] {
   const scanIds = new Set(bricks.map(({ scanId }) => scanId))
   return sortByNumber(pockets.filter(({ id }) => scanIds.has(id)))
 }

@@ -1,9 +1,9 @@
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import type { ColorSchemeEntry } from '../../pockets'
 
 export type TransparencyFilter = 'any' | 'opaque' | 'transparent'
 
-export interface PartFilter {
+export interface BrickFilter {
   /** Name of a colour; empty for all colours. */
   readonly colour: string
   readonly transparency: TransparencyFilter
@@ -13,14 +13,14 @@ interface ColourCount extends ColorSchemeEntry {
   readonly count: number
 }
 
-export const noFilter: PartFilter = { colour: '', transparency: 'any' }
+export const noFilter: BrickFilter = { colour: '', transparency: 'any' }
 
 /** Name of a brick's colour for counting and filtering. Bricks without a known colour count as black. */
-export function colourOf({ colorName }: PilePart): string {
+export function colourOf({ colorName }: Brick): string {
   return colorName || 'Blacks'
 }
 
-export function filterParts(bricks: readonly PilePart[], { colour, transparency }: PartFilter) {
+export function filterBricks(bricks: readonly Brick[], { colour, transparency }: BrickFilter) {
   return bricks.filter(
     (brick) =>
       (transparency === 'any' || brick.isTransparent === (transparency === 'transparent')) &&
@@ -32,7 +32,7 @@ export function filterParts(bricks: readonly PilePart[], { colour, transparency 
  * Returns the colours of the bricks, most frequent first. Removed bricks affect the order, but not the count.
  */
 export function countColours(
-  bricks: readonly PilePart[],
+  bricks: readonly Brick[],
   scheme: readonly ColorSchemeEntry[],
 ): readonly ColourCount[] {
   const counts = new Map<string, { all: number; available: number; readonly rgb: readonly number[] }>()
@@ -53,7 +53,7 @@ export function countColours(
 }
 
 /** Returns the filters that the user can select. "any" is offered only if the bricks differ in transparency. */
-export function transparencyFiltersFor(bricks: readonly PilePart[]): readonly TransparencyFilter[] {
+export function transparencyFiltersFor(bricks: readonly Brick[]): readonly TransparencyFilter[] {
   const isTransparent = bricks.some((brick) => brick.isTransparent)
   const isOpaque = bricks.some((brick) => !brick.isTransparent)
   if (isTransparent && isOpaque) return ['any', 'opaque', 'transparent']
@@ -66,13 +66,13 @@ export function transparencyFiltersFor(bricks: readonly PilePart[]): readonly Tr
  * more.
  */
 export function applicableFilter(
-  bricks: readonly PilePart[],
-  { colour, transparency }: PartFilter,
-): PartFilter {
+  bricks: readonly Brick[],
+  { colour, transparency }: BrickFilter,
+): BrickFilter {
   const availableFilters = transparencyFiltersFor(bricks)
   const applicableTransparency = availableFilters.includes(transparency)
     ? transparency
     : (availableFilters[0] ?? 'any')
-  const hasColour = filterParts(bricks, { colour, transparency: applicableTransparency }).length > 0
+  const hasColour = filterBricks(bricks, { colour, transparency: applicableTransparency }).length > 0
   return { colour: hasColour ? colour : '', transparency: applicableTransparency }
 }

@@ -1,30 +1,35 @@
 import { memo } from 'react'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import { useStateOf } from '../../../core/use-state-of'
-import { editBrick } from '../part-menu/edit-part'
-import type { PartsPageBloc } from '../parts/parts-page-bloc'
-import { PartCropTile } from './crop-tile'
+import { editBrick } from '../brick-menu/edit-brick'
+import type { BricksPageBloc } from '../bricks/bricks-page-bloc'
+import { BrickTile } from './brick-tile'
 
-interface PileTileProps {
-  page: PartsPageBloc
+interface EditableBrickTileProps {
+  page: BricksPageBloc
   /** URL of the scan's photo. */
   photo: string
   /**
-   * A brick from `PartsPageState.shownBricks`. It may be outdated, so the tile renders `currentBrick`
+   * A brick from `BricksPageState.shownBricks`. It may be outdated, so the tile renders `currentBrick`
    * instead.
    */
-  brick: PilePart
-  toggleAvailability: (brick: PilePart) => void
+  brick: Brick
+  toggleAvailability: (brick: Brick) => void
 }
 
 /**
  * Shows the current state of a brick. A tap removes or restores it, and a long press opens its menu. After a
  * change, only this tile renders again, not the whole list.
  */
-export const PileTile = memo(function PileTile({ page, photo, brick, toggleAvailability }: PileTileProps) {
+export const EditableBrickTile = memo(function EditableBrickTile({
+  page,
+  photo,
+  brick,
+  toggleAvailability,
+}: EditableBrickTileProps) {
   const currentBrick = useStateOf(page.pile, () => page.pile.currentBrick(brick))
   return (
-    <PartCropTile
+    <BrickTile
       photo={photo}
       brick={currentBrick ?? brick}
       onTap={toggleAvailability}

@@ -1,6 +1,6 @@
 import { GetJsonConfig } from '../../../core/api/operations.generated'
 import type { PomPartFragment } from '../../../core/api/types.generated'
-import { type PilePart, toPilePart } from '../../../core/models/pile-part'
+import { type Brick, toBrick } from '../../../core/models/brick'
 import { PomUpdateParts } from '../operations.generated'
 import { AppStatusBloc } from '../../../core/settings/app-status-bloc'
 import { testServices } from '../../../core/testing'
@@ -8,16 +8,16 @@ import { PartCatalogBloc } from '../../catalogue/catalogue-bloc'
 import { GetPomPartCatalog } from '../../catalogue/operations.generated'
 import { PartEditTipsBloc } from '../../part-tips/part-edit-tips-bloc'
 import { ScansSummaryBloc } from '../../pockets/scans-bloc'
-import type { PartServices } from './parts-page-bloc'
+import type { BrickServices } from './bricks-page-bloc'
 
-/** Creates the services for `PileParts`. */
+/** Creates the services for `EditableBricks`. */
 export function pileServices(services = testServices()) {
   const api = { ...services.api, onRequestEnded() {} }
   return { ...services, status: new AppStatusBloc({ ...services, api }) }
 }
 
 /** Creates a brick as the server returns it. */
-export function partResponse(part_id: string, overrides: Partial<PomPartFragment> = {}): PomPartFragment {
+export function brickResponse(part_id: string, overrides: Partial<PomPartFragment> = {}): PomPartFragment {
   return {
     part_id,
     scan_id: 'pocket',
@@ -30,12 +30,12 @@ export function partResponse(part_id: string, overrides: Partial<PomPartFragment
   } as PomPartFragment
 }
 
-export function brick(id: string, overrides: Partial<PilePart> = {}): PilePart {
-  return { ...toPilePart(partResponse(id)), ...overrides }
+export function brick(id: string, overrides: Partial<Brick> = {}): Brick {
+  return { ...toBrick(brickResponse(id)), ...overrides }
 }
 
 /** Mocks a server that saves changed bricks. Returns the saved bricks by id. */
-export function mockPartUpdates(
+export function mockBrickUpdates(
   services: ReturnType<typeof testServices>,
   bricks: readonly PomPartFragment[],
 ) {
@@ -56,7 +56,7 @@ export function mockPartUpdates(
 }
 
 /** Creates the services for pages with bricks. */
-export function partServices(services: ReturnType<typeof testServices>): PartServices {
+export function brickServices(services: ReturnType<typeof testServices>): BrickServices {
   services.mockOperation(GetPomPartCatalog, () => ({ pom_part_catalog: null }))
   services.mockOperation(GetJsonConfig, () => ({ json_config: null }))
   return {

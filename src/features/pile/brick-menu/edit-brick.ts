@@ -1,20 +1,20 @@
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import { openPartFinder } from '../../catalogue'
 import { openColourMenu } from '../colours/colour-menu'
-import { openPartMenu } from './part-menu'
-import type { PartsPageBloc } from '../parts/parts-page-bloc'
+import { openBrickMenu } from './brick-menu'
+import type { BricksPageBloc } from '../bricks/bricks-page-bloc'
 import { trySaveWithToast } from '../try-save-with-toast'
 
 /** Opens a menu in which the user can change the shape or colour of a brick, and remove or restore it. */
 export async function editBrick(
-  page: PartsPageBloc,
-  brick: PilePart,
+  page: BricksPageBloc,
+  brick: Brick,
   photo: string,
-  toggleAvailability: (brick: PilePart) => void,
+  toggleAvailability: (brick: Brick) => void,
 ): Promise<void> {
   const { scans, catalogue, tips } = page.services
   catalogue.loadIfStale()
-  const action = await openPartMenu(photo, brick, scans.colours.state.data ?? [])
+  const action = await openBrickMenu(photo, brick, scans.colours.state.data ?? [])
   if (action === 'remove') toggleAvailability(brick)
   if (action === 'shape')
     await openPartFinder({

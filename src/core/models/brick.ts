@@ -9,7 +9,7 @@ export interface Box {
 }
 
 /** One brick in the photo of a scan. */
-export interface PilePart {
+export interface Brick {
   readonly partId: string
   readonly scanId: string
   /** Position in the photo, as fractions of its width and height. */
@@ -34,7 +34,7 @@ export interface PilePart {
   readonly suggest: readonly string[]
 }
 
-export function toPilePart(part: PomPartFragment): PilePart {
+export function toBrick(part: PomPartFragment): Brick {
   return {
     partId: part.part_id ?? '',
     scanId: part.scan_id ?? '',
@@ -55,8 +55,8 @@ export function toPilePart(part: PomPartFragment): PilePart {
   }
 }
 
-export function toPileParts(parts: readonly (PomPartFragment | null)[] | null | undefined): PilePart[] {
-  return (parts ?? []).flatMap((part) => (part ? toPilePart(part) : []))
+export function toBricks(parts: readonly (PomPartFragment | null)[] | null | undefined): Brick[] {
+  return (parts ?? []).flatMap((part) => (part ? toBrick(part) : []))
 }
 
 function toBox(box: PomBoxFragment | null): Box {

@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import { testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
-import { PocketPartsBloc } from './pocket-parts-bloc'
-import { brick, partServices } from './testing'
+import { PocketBricksBloc } from './pocket-bricks-bloc'
+import { brick, brickServices } from './testing'
 
 it('hides the bricks of deleted pockets, and sorts pockets by their new numbers', async () => {
   const services = testServices()
@@ -10,8 +10,8 @@ it('hides the bricks of deleted pockets, and sorts pockets by their new numbers'
   let pockets = [pocket('red', 1), pocket('blue', 2), pocket('other', 3)]
   services.mockOperation(PomScansSummary, () => ({ user_scans_summary: pockets }))
   const bricks = ['red', 'blue', 'quick play'].map((scanId) => brick(`of ${scanId}`, { scanId }))
-  const page = new PocketPartsBloc(
-    partServices(services),
+  const page = new PocketBricksBloc(
+    brickServices(services),
     async () => bricks,
     () => true,
   )

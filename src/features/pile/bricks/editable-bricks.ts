@@ -1,22 +1,22 @@
 import { createSerialQueue } from '../../../core/serial-queue'
-import type { PilePart } from '../../../core/models/pile-part'
+import type { Brick } from '../../../core/models/brick'
 import type { PickServices } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
-import { addPilePartBox, deletePilePart, type PartChange, updatePileParts } from '../api'
+import { recogniseBrick, deleteBrick, type BrickChange, updateBricks } from '../api'
 
-interface PilePartsState {
+interface EditableBricksState {
   /** The bricks with all changes of the user, including unsaved ones. */
-  readonly bricks: readonly PilePart[]
+  readonly bricks: readonly Brick[]
   /** Ids of the bricks whose box on the photo is new or was moved, until the server has recognised them. */
   readonly recognising: ReadonlySet<string>
 }
 
-type Change = (bricks: readonly PilePart[]) => readonly PilePart[]
+type Change = (bricks: readonly Brick[]) => readonly Brick[]
 
 declare module '../../../core/events' {
   interface AppEvents {
     /** A change to some bricks was saved. Other pages with the same bricks apply it too. */
-    PilePartsSaved: { readonly by: PileParts; readonly change: Change }
+    BricksSaved: { readonly by: EditableBricks; readonly change: Change }
   }
 }
 
@@ -24,8 +24,8 @@ declare module '../../../core/events' {
  * Bricks that the user can edit. A change is visible immediately and saved in the background, even after the
  * page has closed. If it can't be saved, it is reverted, but later changes stay.
  */
-export class PileParts extends StateHolder<PilePartsState> {
-  #savedBricks: readonly PilePart[] = []
+export class EditableBricks extends StateHolder<EditableBricksState> {
+  #savedBricks: readonly Brick[] = []
   /**
    * Changes that were saved on other pages before the first response arrived, which may not contain them.
    * Null once it has arrived.
@@ -33,9 +33,7 @@ export class PileParts extends StateHolder<PilePartsState> {
   #changesWhileLoading: Change[] | null = []
   #pendingChanges: readonly Change[] = []
   readonly #enqueue = createSerialQueue()
-  #bricksById:
-    | { readonly bricks: readonly PilePart[]; readonly map: ReadonlyMap<string, PilePart> }
-    | undefined
+  #bricksById: { readonly bricks: readonly Brick[]; readonly map: ReadonlyMap<string, Brick> } | undefined
   #announceTimer: ReturnType<typeof setTimeout> | undefined
 
   /**
@@ -44,13 +42,13 @@ export class PileParts extends StateHolder<PilePartsState> {
    */
   constructor(
     private readonly services: PickServices<'api' | 'events' | 'status'>,
-    private readonly isIncluded: (brick: PilePart) => boolean,
+    private readonly isIncluded: (brick: Brick) => boolean,
     private readonly announceDelayMs = 1000,
   ) {
     super({ bricks: [], recognising: new Set() })
     this.onClose(() => this.#announceTimer && this.#announce())
     this.onClose(
-      services.events.on('PilePartsSaved', ({ by, change }) => {
+      services.events.on('BricksSaved', ({ by, change }) => {
         if (by === this) return
         this.#changesWhileLoading?.push(change)
         this.#updateSavedBricks(change(this.#savedBricks))
@@ -59,7 +57,7 @@ export class PileParts extends StateHolder<PilePartsState> {
   }
 
   /** Returns the current state of a brick; undefined if the page no longer contains it. */
-  currentBrick({ partId }: PilePart): PilePart | undefined {
+  currentBrick({ partId }: Brick): Brick | undefined {
     const { bricks } = this.state
     if (this.#bricksById?.bricks !== bricks)
       this.#bricksById = { bricks, map: new Map(bricks.map((brick) => [brick.partId, brick])) }
@@ -67,19 +65,19 @@ export class PileParts extends StateHolder<PilePartsState> {
   }
 
   /** Called with the bricks from the server. Pending changes are applied to them. */
-  bricksLoaded(bricks: readonly PilePart[]): void {
+  bricksLoaded(bricks: readonly Brick[]): void {
     const changes = this.#changesWhileLoading ?? []
     this.#changesWhileLoading = null
     this.#updateSavedBricks(changes.reduce((all, change) => change(all), bricks))
   }
 
-  #updateSavedBricks(bricks: readonly PilePart[]): void {
+  #updateSavedBricks(bricks: readonly Brick[]): void {
     this.#savedBricks = bricks
     this.#emitBricks()
   }
 
   /** Keeps only the bricks whose pocket still exists. */
-  retainBricks(isPresent: (brick: PilePart) => boolean): void {
+  retainBricks(isPresent: (brick: Brick) => boolean): void {
     this.#updateSavedBricks(this.#savedBricks.filter(isPresent))
   }
 
@@ -87,36 +85,36 @@ export class PileParts extends StateHolder<PilePartsState> {
    * Changes bricks that all belong to the same scan. Like the methods below, it throws if the change can't be
    * saved.
    */
-  bricksChanged(bricks: readonly PilePart[], change: PartChange): Promise<void> {
+  bricksChanged(bricks: readonly Brick[], change: BrickChange): Promise<void> {
     const ids = new Set(bricks.map(({ partId }) => partId))
     return this.#applyOptimistically(
       (all) => all.map((brick) => (ids.has(brick.partId) ? { ...brick, ...change } : brick)),
       async () => {
-        const updatedBricks = await updatePileParts(this.services.api, bricks, change)
+        const updatedBricks = await updateBricks(this.services.api, bricks, change)
         // Bricks that are missing from the response were deleted on another phone, so they disappear here
         // too.
-        const isNotDeleted = ({ partId }: PilePart) =>
+        const isNotDeleted = ({ partId }: Brick) =>
           !ids.has(partId) || updatedBricks.some((brick) => brick.partId === partId)
         return (all) => upsertBricks(updatedBricks)(all.filter(isNotDeleted))
       },
     )
   }
 
-  brickDeleted(brick: PilePart): Promise<void> {
+  brickDeleted(brick: Brick): Promise<void> {
     const removeBrick: Change = (all) => all.filter(({ partId }) => partId !== brick.partId)
     return this.#applyOptimistically(removeBrick, async () => {
-      await deletePilePart(this.services.api, brick)
+      await deleteBrick(this.services.api, brick)
       return removeBrick
     })
   }
 
   /** Saves a new or moved box. The server then recognises the brick in it. */
-  async saveBox(brick: PilePart): Promise<void> {
+  async saveBox(brick: Brick): Promise<void> {
     const { partId } = brick
     this.emit({ recognising: new Set([...this.state.recognising, partId]) })
     try {
       await this.#applyOptimistically(upsertBricks([brick]), async () =>
-        upsertBricks([await addPilePartBox(this.services.api, brick)]),
+        upsertBricks([await recogniseBrick(this.services.api, brick)]),
       )
     } finally {
       this.emit({ recognising: new Set([...this.state.recognising].filter((id) => id !== partId)) })
@@ -124,7 +122,7 @@ export class PileParts extends StateHolder<PilePartsState> {
   }
 
   /** Waits for all pending changes, and returns the saved bricks. */
-  async whenSaved(): Promise<readonly PilePart[]> {
+  async whenSaved(): Promise<readonly Brick[]> {
     while (this.#pendingChanges.length > 0) await this.#enqueue(async () => {})
     return this.#savedBricks
   }
@@ -141,7 +139,7 @@ export class PileParts extends StateHolder<PilePartsState> {
     try {
       const savedChange = await this.#enqueue(save, userLeft)
       this.#savedBricks = savedChange(this.#savedBricks)
-      this.services.events.send('PilePartsSaved', { by: this, change: savedChange })
+      this.services.events.send('BricksSaved', { by: this, change: savedChange })
     } finally {
       unsubscribe()
       this.#pendingChanges = this.#pendingChanges.filter((other) => other !== change)
@@ -170,7 +168,7 @@ export class PileParts extends StateHolder<PilePartsState> {
 }
 
 /** Returns a change that replaces the bricks with the same ids, and adds new bricks at the end. */
-function upsertBricks(bricks: readonly PilePart[]): Change {
+function upsertBricks(bricks: readonly Brick[]): Change {
   const byId = new Map(bricks.map((brick) => [brick.partId, brick]))
   return (all) => {
     const existingIds = new Set(all.map(({ partId }) => partId))

@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'react'
-import type { Box } from '../../core/models/pile-part'
+import type { Box } from '../../core/models/brick'
 import { createHighlight, type HighlightVariant } from './highlight-variants'
 import { HighlightPainter } from './highlight-painter'
-import styles from './part-highlight.module.css'
+import styles from './brick-highlight.module.css'
 
-interface PartHighlightProps {
+interface BrickHighlightProps {
   variant: HighlightVariant
   /** Fractions of the photo's width and height. */
   boxes: readonly Box[]
@@ -16,7 +16,7 @@ interface PartHighlightProps {
 const noBoxes: readonly Box[] = []
 
 /** Highlights the bricks in a photo. Has to be placed in an element that the photo fills. */
-export function PartHighlight({ variant, boxes, chosen = noBoxes, zoom = 1 }: PartHighlightProps) {
+export function BrickHighlight({ variant, boxes, chosen = noBoxes, zoom = 1 }: BrickHighlightProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const painter = useRef<HighlightPainter>(null)
   // The `scan` variant changes many times a second. It has no thin lines, so a lower resolution is enough.
