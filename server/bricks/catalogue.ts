@@ -28,6 +28,7 @@ export interface Colour {
 }
 
 interface CatalogueFile {
+  merged: Record<string, string>
   parts: {
     number: string
     name: string
@@ -40,9 +41,10 @@ interface CatalogueFile {
   colours: { name: string; hex: string; transparent: boolean; family: ColourFamily }[]
 }
 
-export function readCatalogue(): { parts: Part[]; colours: Colour[] } {
-  const { parts, colours } = readData<CatalogueFile>('catalogue.json')
+export function readCatalogue(): { parts: Part[]; mergedParts: Map<string, string>; colours: Colour[] } {
+  const { parts, merged, colours } = readData<CatalogueFile>('catalogue.json')
   return {
+    mergedParts: new Map(Object.entries(merged)),
     parts: parts.map(({ number, name, category, group, width, depth, height }) => ({
       number,
       name,

@@ -28,6 +28,8 @@ interface IdeaGroup {
 export interface World {
   /** By part number. */
   readonly parts: ReadonlyMap<string, Part>
+  /** Numbers of removed parts, and the part that replaces each of them. */
+  readonly mergedParts: ReadonlyMap<string, string>
   /** By name. */
   readonly colours: ReadonlyMap<string, Colour>
   /** By id. */
@@ -53,6 +55,11 @@ export function world(): World {
   return cachedWorld
 }
 
+/** Returns the number of the part that has replaced a removed one. Other numbers stay as they are. */
+export function currentPartNumber(number: string): string {
+  return world().mergedParts.get(number) ?? number
+}
+
 /**
  * Returns the id of a built-in person. Don't look for the username in the database: a user may have taken it
  * before the person was added.
@@ -62,11 +69,12 @@ export function personId(username: string): string {
 }
 
 function readWorld(): World {
-  const { parts, colours } = readCatalogue()
+  const { parts, mergedParts, colours } = readCatalogue()
   const albums = readAlbums()
   const puzzleIdeaIds = new Set(albums.flatMap(({ puzzles }) => puzzles.map(({ ideaId }) => ideaId)))
   return {
     parts: new Map(parts.map((part) => [part.number, part])),
+    mergedParts,
     colours: new Map(colours.map((colour) => [colour.name, colour])),
     ideas: new Map(readIdeas(puzzleIdeaIds).map((idea) => [idea.id, idea])),
     ideaGroups: readData<IdeaGroup[]>('idea-groups.json'),

@@ -3,7 +3,7 @@ import type { Database, SqlValue } from '../../store/database'
 import type { PomScanPart, PomScanPartBbox, PomScanPartBboxInput } from '../../schema.generated'
 import { badInput } from '../../graphql/errors'
 import type { Box, FoundBrick } from '../../bricks/recognition'
-import { world } from '../../bricks/world'
+import { currentPartNumber, world } from '../../bricks/world'
 import { scanIdBatches, type ScanRow } from './scan'
 
 /** A brick in the photo of a scan, with the field names of the GraphQL API. */
@@ -92,16 +92,20 @@ export function addBrick(
     scanId,
     id,
     position,
-    brick.part,
+    currentPartNumber(brick.part),
     brick.score,
     brick.family,
     JSON.stringify(brick.rgb),
     world().colours.get(brick.colour)?.transparent ?? false,
     // The suggestions include the recognised part, so that users can return to it after choosing another.
-    JSON.stringify(brick.suggestions.map(({ part }) => part)),
+    serialiseSuggestions(brick.suggestions.map(({ part }) => part)),
     serialiseBox(brick.box),
     serialiseBox(cropAround(brick.box, photo)),
   )
+}
+
+export function serialiseSuggestions(partNumbers: readonly string[]): string {
+  return JSON.stringify([...new Set(partNumbers.map(currentPartNumber))])
 }
 
 /** Returns the section of the photo that shows a brick: a square around its box with a margin, in pixels. */

@@ -4,7 +4,16 @@ import { badInput } from '../../graphql/errors'
 import type { PoMScanPartInput, PomScanPartBboxInput } from '../../schema.generated'
 import type { SqlValue } from '../../store/database'
 import { validateName, validateNumber } from './validation'
-import { addBrick, clampBox, readBricks, serialiseBox, type PhotoSize, type Brick } from './bricks'
+import { currentPartNumber } from '../../bricks/world'
+import {
+  addBrick,
+  clampBox,
+  readBricks,
+  serialiseBox,
+  serialiseSuggestions,
+  type PhotoSize,
+  type Brick,
+} from './bricks'
 import { findOwnScan, photoSizeOf, recountBricks } from './scan'
 
 const maxLabelLength = 40
@@ -114,7 +123,7 @@ function toColumns(change: PoMScanPartInput, photo: PhotoSize): Record<string, S
   const columns: Record<string, SqlValue> = {}
   if (change.bbox) columns.bbox = serialiseBox(clampBox(change.bbox))
   if (change.crop) columns.crop = serialiseBox(clampBox(change.crop, photo))
-  if (change.part_num != null) columns.part_num = validateLabel(change.part_num)
+  if (change.part_num != null) columns.part_num = currentPartNumber(validateLabel(change.part_num))
   if (change.score != null) columns.score = change.score
   if (change.color_name != null) columns.color_name = validateLabel(change.color_name)
   if (change.color) columns.color = JSON.stringify(change.color.slice(0, 3).map((value) => toByte(value)))
@@ -125,7 +134,7 @@ function toColumns(change: PoMScanPartInput, photo: PhotoSize): Record<string, S
     const numbers = change.suggest
       .slice(0, 20)
       .flatMap((entry) => (entry ? [validateLabel(entry.part_num)] : []))
-    columns.suggested = JSON.stringify(numbers)
+    columns.suggested = serialiseSuggestions(numbers)
   }
   return columns
 }
