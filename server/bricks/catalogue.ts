@@ -13,8 +13,8 @@ export interface Part {
   readonly category: string
   readonly group: PartGroupName
   /**
-   * Depth and width in studs, such as "2×4". A third number is the height in bricks, given only if it is a
-   * whole number above 1.
+   * The size in the name, such as "2×4". Otherwise, the studs that the part covers when it lies on its side:
+   * an axle of length 3 has the size "1×3".
    */
   readonly size: string
   readonly picture: string
@@ -34,6 +34,7 @@ interface CatalogueFile {
     name: string
     category: string
     group: PartGroupName
+    /** Width and depth are in studs, the height is in plates. */
     width: number
     depth: number
     height: number
@@ -45,13 +46,13 @@ export function readCatalogue(): { parts: Part[]; mergedParts: Map<string, strin
   const { parts, merged, colours } = readData<CatalogueFile>('catalogue.json')
   return {
     mergedParts: new Map(Object.entries(merged)),
-    parts: parts.map(({ number, name, category, group, width, depth, height }) => ({
-      number,
-      name,
-      category,
-      group,
-      size: sizeOf(width, depth, height),
-      picture: `parts/${number}.webp`,
+    parts: parts.map((part) => ({
+      number: part.number,
+      name: part.name,
+      category: part.category,
+      group: part.group,
+      size: sizeOf(part),
+      picture: `parts/${part.number}.webp`,
     })),
     colours: colours.map(({ name, hex, transparent, family }) => ({
       name,
@@ -62,8 +63,13 @@ export function readCatalogue(): { parts: Part[]; mergedParts: Map<string, strin
   }
 }
 
-function sizeOf(width: number, depth: number, heightInPlates: number): string {
-  const studs = [depth, width].map((length) => Math.max(1, Math.round(length)))
-  const isTall = heightInPlates > 3 && heightInPlates % 3 === 0
-  return (isTall ? [...studs, heightInPlates / 3] : studs).join('×')
+/** Sides in the name of a part, as in "Slope 2 x 1 x 3". The height is only used if it is above 1. */
+const sizePattern = /\d+ x \d+(?: x (?!1\b)\d+)?/
+const studsPerPlate = 0.4
+
+function sizeOf({ name, width, depth, height }: CatalogueFile['parts'][number]): string {
+  const [sizeInName] = sizePattern.exec(name) ?? []
+  if (sizeInName) return sizeInName.replaceAll(' x ', '×')
+  const [length, breadth] = [width, depth, height * studsPerPlate].sort((a, b) => b - a)
+  return [breadth!, length!].map((side) => Math.max(1, Math.round(side))).join('×')
 }

@@ -35,6 +35,21 @@ describe('the brick world', () => {
       expect(translateName(name, 'ru'), name).toMatch(/[а-я]|^Technic$/i)
   })
 
+  it('gives parts names and sizes by which users can tell them apart', () => {
+    const sizes = new Map([...parts.values()].map(({ name, size }) => [name, size]))
+    expect(sizes.size).toBe(parts.size)
+    for (const [name, size] of sizes) expect(size, name).toMatch(/^\d+×\d+(×\d+)?$/)
+    expect(Object.fromEntries(sizes)).toMatchObject({
+      'Brick 1 x 2 x 2': '1×2×2',
+      'Panel 1 x 2 x 1': '1×2',
+      'Axle 3': '1×3',
+      'Bar 4': '1×4',
+      Pin: '1×2',
+      'Gear 16 Teeth': '2×2',
+      'Medium Wheel with Tyre': '3×3',
+    })
+  })
+
   it('lists exactly the parts that the pages of an idea add up to', () => {
     for (const idea of ideas.values()) {
       const used = idea.pages.flatMap((page) => page.parts)

@@ -20,7 +20,7 @@ import scenes
 import stage
 from render import DEFAULT_VIEW
 
-SIMPLE_CATEGORIES = ('Bricks', 'Plates', 'Slopes', 'Round', 'Tiles', 'Curved Slopes')
+SIMPLE_CATEGORIES = ('Bricks', 'Plates', 'Slopes', 'Round', 'Round Plates', 'Tiles', 'Curved Slopes')
 
 
 def simple_parts(max_height):

@@ -11,15 +11,24 @@ import type { Stock } from './stock'
  */
 export function searchParts(text: string | null | undefined, stock: Stock): PartAmount[] {
   const wanted = removeColourWords(toSearchWords(text ?? ''))
-  const matches = [...world().parts.values()].filter((part) =>
-    wanted.every(
-      (word) => matchesAllWords([word], wordsOf(part)) || matchesAllWords([swapSides(word)], wordsOf(part)),
-    ),
-  )
+  const findParts = (matches: typeof matchesBeginning) =>
+    [...world().parts.values()].filter((part) => wanted.every((word) => matches(part, word)))
+  // "2×1" is also the beginning of "2×10" and "2×1×3", which are only wanted if no part is exactly 2×1.
+  const exactMatches = findParts(matchesWholeSize)
+  const matches = exactMatches.length > 0 ? exactMatches : findParts(matchesBeginning)
   return matches.map((part) => {
     const owned = stock.get(part.number) ?? 0
     return { part, quantity: owned, userQuantity: owned }
   })
+}
+
+function matchesBeginning(part: Part, word: string): boolean {
+  return [word, swapSides(word)].some((each) => matchesAllWords([each], wordsOf(part)))
+}
+
+function matchesWholeSize(part: Part, word: string): boolean {
+  if (!/^\d+×\d/.test(word)) return matchesBeginning(part, word)
+  return part.size === word || part.size === swapSides(word)
 }
 
 /** Synonyms that users search for, by the word in the English name of the part. */
@@ -27,9 +36,14 @@ const synonyms: Readonly<Record<string, string>> = {
   Brick: 'block Klotz bloque кубик',
   Flower: 'цветок',
   Gear: 'cog',
+  Horn: 'claw Kralle garra griffe коготь 爪',
+  Jewel: 'diamond Diamant diamante diamant алмаз 钻石',
   Plate: 'flat flach plano plana plat плоский 扁 薄',
+  Seat: 'chair Stuhl silla chaise стул 椅子',
   Slope: 'roof Dachstein tejado toit крыша 屋顶',
+  Swirl: 'cream Eis helado glace мороженое 冰淇淋',
   Tile: 'flat smooth flach glatt plano plana liso lisa plat lisse плоский гладкий 扁 薄 光滑',
+  Tooth: 'claw Kralle garra griffe коготь 爪',
   Tree: 'Baum árbol arbre дерево 树',
   Tyre: 'tire шина 轮胎',
 }
