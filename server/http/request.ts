@@ -45,7 +45,10 @@ export class HttpRequest {
 
   /** Parses the body as JSON. An empty body counts as an empty object. */
   readJson<Schema extends v.GenericSchema>(schema: Schema): v.InferOutput<Schema> {
-    const parsed = v.safeParse(v.pipe(v.string(), v.parseJson(), schema), toText(this.#requiredBody) || '{}')
+    const parsed = v.safeParse(
+      v.pipe(v.string(), v.parseJson(), schema),
+      this.#requiredBody.toString() || '{}',
+    )
     if (!parsed.success) throw new HttpError(400, 'BAD_USER_INPUT', 'The request body is invalid')
     return parsed.output
   }

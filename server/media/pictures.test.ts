@@ -62,3 +62,16 @@ test('resizes a picture without waiting for all those that another client reques
   expect(finishedCount).toBeLessThan(12)
   await Promise.all(manyRequests)
 })
+
+test('measures a picture without waiting for all those of a long list', async () => {
+  // The server has measured the first 60 for the previous test.
+  const names = readdirSync(new URL('../pictures/ideas/', import.meta.url)).slice(60)
+  let measuredCount = 0
+  const list = names.map(async (name) => {
+    await pictures.getSizedPicture('', `ideas/${name}`, 300)
+    measuredCount++
+  })
+  await pictures.getSizedPicture('', 'parts/3001.webp', 300)
+  expect(measuredCount).toBeLessThan(12)
+  await Promise.all(list)
+})

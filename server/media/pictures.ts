@@ -44,6 +44,8 @@ const validPath = /^(?:[\w-]+\/){1,3}[\w-]+\.(?:webp|jpg|png|svg)$/
  * so some of them must stay free.
  */
 const resizeConcurrency = 2
+/** Number of pictures that are measured at the same time. Measuring uses the same threads too. */
+const measureConcurrency = 2
 /** Enough for all pictures of the app and the recently used photos. */
 const maxCachedFiles = 100_000
 /** With less free disk space, resized pictures are no longer saved: the database needs the rest. */
@@ -73,6 +75,10 @@ export class Pictures {
   readonly #fileCache = new Map<PicturePath, PictureFile>()
   readonly #pendingReads = new Map<string, Promise<Buffer>>()
   readonly #queue = new Queue(resizeConcurrency)
+  readonly #pendingFiles = new Map<PicturePath, Promise<PictureFile>>()
+  /** Functions that each start measuring another picture. */
+  readonly #waitingToMeasure: (() => void)[] = []
+  #measuringCount = 0
 
   /** `onSaved`: called with the size of each saved photo. */
   constructor(
@@ -221,20 +227,34 @@ export class Pictures {
   }
 
   async #getPictureFile(path: PicturePath): Promise<PictureFile> {
-    let pictureFile = this.#fileCache.get(path)
-    if (!pictureFile) {
-      pictureFile = await this.#readPictureFile(path)
+    const cached = this.#fileCache.get(path) ?? this.#pendingFiles.get(path)
+    if (cached) return cached
+    const measuring = this.#measure(path)
+    this.#pendingFiles.set(path, measuring)
+    try {
+      const pictureFile = await measuring
       if (this.#fileCache.size >= maxCachedFiles) this.#fileCache.clear()
       this.#fileCache.set(path, pictureFile)
+      return pictureFile
+    } finally {
+      this.#pendingFiles.delete(path)
     }
-    return pictureFile
   }
 
-  async #readPictureFile(path: PicturePath): Promise<PictureFile> {
+  /** Measures the newest picture first, so that a short list doesn't wait for one with thousands. */
+  async #measure(path: PicturePath): Promise<PictureFile> {
     if (!validPath.test(path)) throw new Error(`Invalid picture path: ${path}`)
-    const file = this.#fileOf(path)
-    const [{ width, height }, { mtimeMs, size }] = await Promise.all([sharp(file).metadata(), stat(file)])
-    return { file, width, height, version: (Math.round(mtimeMs) + size).toString(36) }
+    if (this.#measuringCount < measureConcurrency) this.#measuringCount++
+    else await new Promise<void>((start) => this.#waitingToMeasure.push(start))
+    try {
+      const file = this.#fileOf(path)
+      const [{ width, height }, { mtimeMs, size }] = await Promise.all([sharp(file).metadata(), stat(file)])
+      return { file, width, height, version: (Math.round(mtimeMs) + size).toString(36) }
+    } finally {
+      const startNext = this.#waitingToMeasure.pop()
+      if (startNext) startNext()
+      else this.#measuringCount--
+    }
   }
 
   #fileOf(path: PicturePath): string {

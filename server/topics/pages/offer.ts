@@ -1,5 +1,4 @@
 import type { Route } from '../../http/router'
-import type { SizedPicture } from '../../media/pictures'
 import { languageOf } from '../../language'
 import { findPreviewedScans } from '../transfers/transfer'
 import { html } from './html'
@@ -17,9 +16,9 @@ export const offerRoute: Route = {
       const gone = { title: texts.gone, lead: texts.goneLead, model: 'little-ghost' }
       return pageResponse(request, services, language, gone, 404)
     }
-    // Reads one photo after another: thousands at once would keep other requests from reading files.
-    const photos: SizedPicture[] = []
-    for (const { photo } of scans) photos.push(await services.pictures.getSizedPicture('', photo, 768))
+    const photos = await Promise.all(
+      scans.map(({ photo }) => services.pictures.getSizedPicture('', photo, 768)),
+    )
     const parts = scans.reduce((sum, scan) => sum + scan.total_parts, 0)
     const content = html`<p class="label-14">${texts.scans} ${scans.length} · ${texts.parts} ${parts}</p>
       <ul class="scans">

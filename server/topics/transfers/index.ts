@@ -12,6 +12,8 @@ const nonPartNumbers = ['not_part', 'other_part', 'trash_bbox']
 
 /** In a POST request, the body contains the ids of the scans, because hundreds are too long for an address. */
 const scanIdsSchema = v.array(v.string())
+/** Enough for the ids of 10,000 scans. */
+const maxBodyBytes = 400_000
 
 const partListRoute: Route = {
   path: '/pom-partlist-export/:layout',
@@ -86,5 +88,15 @@ export const transfers: Topic = {
       },
     },
   },
-  routes: [partListRoute, { ...partListRoute, method: 'POST' }],
+  routes: [
+    partListRoute,
+    {
+      ...partListRoute,
+      method: 'POST',
+      largeBody: {
+        maxBytes: maxBodyBytes,
+        accountOf: (request, { accounts }) => accounts.authenticate(request.headers.get('authorization')),
+      },
+    },
+  ],
 }

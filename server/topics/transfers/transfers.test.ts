@@ -184,6 +184,6 @@ test('part lists may contain more pockets than fit into an address', async () =>
   const rest = {
     request: (path: string, options?: RequestInit) => fetch(server.url + path, { ...options, headers }),
   }
-  const file = await exportPartList(rest, 'rebrickable', Array<string>(1000).fill(scans[0]!))
+  const file = await exportPartList(rest, 'rebrickable', Array<string>(5000).fill(scans[0]!))
   expect(await file.text()).toContain('Part,Color,Quantity\r\n3001')
 })
