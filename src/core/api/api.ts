@@ -9,13 +9,11 @@ export interface RequestOptions<Data = unknown> {
   onUploadProgress?: (percent: number | null) => void
   /** Photo to upload with the request. In the variables, pass `photoPlaceholder` in its place. */
   photo?: Blob
-  /** Whether the mutation is idempotent, so that it can be sent again after a network error. */
-  isIdempotent?: boolean
   /**
-   * Ids of the objects that an idempotent mutation changes. It isn't sent again after a newer mutation has
-   * changed one of them. Without ids, any newer mutation of the same operation prevents that.
+   * Marks a mutation as idempotent: it is sent again after a network error, unless a newer mutation has
+   * changed one of these objects meanwhile. Contains the id of everything that the mutation changes.
    */
-  changedIds?: readonly string[]
+  retryUnlessChanged?: readonly string[]
   /**
    * Turns on caching. With a function, the request may return a cached response, and then calls the function.
    * With null, the request only stores its own response.

@@ -439,7 +439,14 @@ describe('a lost request', () => {
     ['is retried when no response comes', GetThing, [noResponse], 'brick', 2],
     ['is retried only once', GetThing, [networkError, networkError], 'offline', 2],
     ['is not retried if it changes data', Change, [networkError], 'offline', 1],
-    ['is retried if the change is idempotent', Change, [networkError], 'brick', 2, { isIdempotent: true }],
+    [
+      'is retried if the change is idempotent',
+      Change,
+      [networkError],
+      'brick',
+      2,
+      { retryUnlessChanged: [] },
+    ],
   ])('%s', async (_name, operation, failures, outcome, requestCount, options?) => {
     const { server, api } = startApp()
     await api.request(GetThing, {})
@@ -460,21 +467,18 @@ describe('a lost request', () => {
   })
 
   it.each([
-    ['is not retried after a newer idempotent change', { isIdempotent: true }, 'offline', 2],
-    [
-      'is retried after a newer change of something else',
-      { isIdempotent: true, changedIds: ['other'] },
-      { thing: 'brick' },
-      3,
-    ],
-    ['is retried after another kind of change', { isIdempotent: false }, { thing: 'brick' }, 3],
+    ['is not retried after a newer change of the same object', ['red', 'blue'], 'offline', 2],
+    ['is retried after a newer change of another object', ['green'], { thing: 'brick' }, 3],
+    ['is retried after a newer change that is not retried itself', undefined, { thing: 'brick' }, 3],
   ])('%s', async (_name, newerChange, outcome, requestCount) => {
     const { server, api } = startApp()
     await api.request(GetThing, {})
     server.fetch.mockClear()
     server.fetch.mockImplementationOnce(networkError)
-    const first = api.request(Change, {}, { isIdempotent: true }).catch(({ kind }: ApiError) => kind)
-    await api.request(Change, {}, newerChange)
+    const first = api
+      .request(Change, {}, { retryUnlessChanged: ['blue', 'white'] })
+      .catch(({ kind }: ApiError) => kind)
+    await api.request(Change, {}, { retryUnlessChanged: newerChange })
     expect(await first).toEqual(outcome)
     expect(server.fetch).toHaveBeenCalledTimes(requestCount)
   })
@@ -483,7 +487,7 @@ describe('a lost request', () => {
     const { server, session, api } = startApp()
     await api.request(GetThing, {})
     server.fetch.mockImplementationOnce(networkError)
-    const change = api.request(Change, {}, { isIdempotent: true }).catch(({ kind }: ApiError) => kind)
+    const change = api.request(Change, {}, { retryUnlessChanged: [] }).catch(({ kind }: ApiError) => kind)
     await session.switchToAnonymous()
     expect(await change).toBe('offline')
   })

@@ -19,7 +19,7 @@ interface GraphQLResponse<Data> {
 
 /** An idempotent mutation that the server hasn't responded to yet. */
 interface PendingMutation {
-  readonly changedIds: readonly string[]
+  readonly changedIds: ReadonlySet<string>
   /** Whether a newer mutation has changed one of the same objects, so that a retry would overwrite it. */
   isOutdated: boolean
 }
@@ -95,15 +95,12 @@ export class ApiClient implements Api {
     const sentAt = Date.now()
     const { uid } = this.session
     if (isWrite) this.#staleFallback.invalidatePending()
-    const mutation: PendingMutation = {
-      changedIds: options.changedIds ?? [operation.name],
-      isOutdated: false,
-    }
-    if (options.isIdempotent) this.#addPendingMutation(mutation)
+    const { retryUnlessChanged: changedIds } = options
+    const mutation = changedIds && this.#addPendingMutation(changedIds)
     // Whether a retry would overwrite a newer change, or apply to the next user of the phone.
-    const isOutdated = () => isWrite && (mutation.isOutdated || !this.#isCurrentUser(uid))
+    const isOutdated = () => isWrite && (mutation?.isOutdated || !this.#isCurrentUser(uid))
     try {
-      const isSentOnce = (isWrite && !options.isIdempotent) || this.#isServerUnreachable
+      const isSentOnce = (isWrite && !mutation) || this.#isServerUnreachable
       const firstTimeoutMs = Math.trunc(timeoutMs / 3)
       const response = await (isSentOnce
         ? send(abortSignal)
@@ -125,15 +122,17 @@ export class ApiClient implements Api {
       this.onRequestEnded(apiError, sentAt)
       throw apiError
     } finally {
-      this.#pendingMutations.delete(mutation)
+      if (mutation) this.#pendingMutations.delete(mutation)
       if (isWrite) this.#staleFallback.invalidatePending()
     }
   }
 
-  #addPendingMutation(mutation: PendingMutation): void {
+  #addPendingMutation(changedIds: readonly string[]): PendingMutation {
+    const mutation: PendingMutation = { changedIds: new Set(changedIds), isOutdated: false }
     for (const earlier of this.#pendingMutations)
-      earlier.isOutdated ||= earlier.changedIds.some((id) => mutation.changedIds.includes(id))
+      earlier.isOutdated ||= changedIds.some((id) => earlier.changedIds.has(id))
     this.#pendingMutations.add(mutation)
+    return mutation
   }
 
   #setServerReachable(isReachable: boolean): void {

@@ -139,7 +139,11 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   async deleteAccountRequested(): Promise<void> {
     await this.#signOut(async () => {
-      const { delete_account } = await this.services.api.request(DeleteAccount, {}, { isIdempotent: true })
+      const { delete_account } = await this.services.api.request(
+        DeleteAccount,
+        {},
+        { retryUnlessChanged: [] },
+      )
       if (!delete_account?.success) throw new ApiError('The account was not deleted', 'refused')
       // `DeleteAccount` has already deleted the user's data. If the next request fails, an empty account is
       // left, which does no harm.

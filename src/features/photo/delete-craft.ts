@@ -10,7 +10,7 @@ export async function deleteCraft(
   const { delete_pom_user_craft: result } = await api.request(
     DeleteUserCraft,
     { craft_id: id },
-    { isIdempotent: true },
+    { retryUnlessChanged: [id] },
   )
   if (typeof result?.deleted !== 'boolean')
     throw new ApiError('The server did not delete the photo', 'refused')

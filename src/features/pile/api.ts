@@ -85,8 +85,7 @@ export async function updateBricks(
     width,
   }
   const response = await api.request(PomUpdateParts, variables, {
-    isIdempotent: true,
-    changedIds: bricks.map(({ partId }) => partId),
+    retryUnlessChanged: bricks.map(({ partId }) => partId),
   })
   return toBricks(response.update_pom_part?.parts)
 }
@@ -102,8 +101,7 @@ export async function recogniseBrick(
   const variables = { scan_id: scanId, bbox: { left, right, top, bottom }, bbox_id: partId, width }
   // The server may be busy recognising photos, so the timeout is as long as for uploading a photo.
   const { add_scan_part: response } = await api.request(PomAddPart, variables, {
-    isIdempotent: true,
-    changedIds: [partId],
+    retryUnlessChanged: [partId],
     timeoutMs: 120_000,
   })
   if (!response?.part) throw new ApiError('The box was not saved', 'refused')
@@ -114,7 +112,7 @@ export async function deleteBrick(api: Api, { partId, scanId }: Brick): Promise<
   const { delete_pom_part: response } = await api.request(
     PomDeletePart,
     { partId, scanId },
-    { isIdempotent: true, changedIds: [partId] },
+    { retryUnlessChanged: [partId] },
   )
   if (!response?.success) throw new ApiError('The part was not deleted', 'refused')
 }
@@ -126,13 +124,10 @@ interface ScanChange {
 }
 
 export async function updateScan(api: Api, scanId: string, change: ScanChange): Promise<void> {
-  // Saving `verifiedPartCount` isn't marked as idempotent, because it would stop the client from retrying a
-  // change of the label.
-  const isIdempotent = change.verifiedPartCount === undefined
   const { update_pom_scan: response } = await api.request(
     PomUpdateScan,
     { scanId, ...change },
-    { isIdempotent },
+    { retryUnlessChanged: Object.keys(change).map((field) => `${scanId}/${field}`) },
   )
   if (!response?.success) throw new ApiError('The pocket was not changed', 'refused')
 }

@@ -14,6 +14,10 @@ export async function fetchScansSummary(api: Api, onStale: OnStale | null): Prom
 }
 
 export async function deletePomScan(api: Api, scanId: string): Promise<void> {
-  const { delete_pom_scan: result } = await api.request(PomDeleteScan, { scanId }, { isIdempotent: true })
+  const { delete_pom_scan: result } = await api.request(
+    PomDeleteScan,
+    { scanId },
+    { retryUnlessChanged: [scanId] },
+  )
   if (!result?.success) throw new ApiError('The scan was not deleted', 'refused')
 }

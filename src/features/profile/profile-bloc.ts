@@ -169,7 +169,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     if (!user) return
     this.emit({ user: { ...user, countryCode } })
     try {
-      await this.#save({ countryCode }, { isIdempotent: true })
+      await this.#save({ countryCode }, { retryUnlessChanged: ['countryCode'] })
     } catch (error) {
       const current = this.state.user
       if (current?.countryCode === countryCode)
@@ -186,7 +186,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
       const onUploadProgress = (sentPercent: number | null) => this.emit({ sentPercent })
       await (photo
         ? this.#save({ profilePicture: photoPlaceholder }, { photo, onUploadProgress })
-        : this.#save({ profilePicture: '' }, { isIdempotent: true }))
+        : this.#save({ profilePicture: '' }, { retryUnlessChanged: ['profilePicture'] }))
     } finally {
       this.emit({ isPictureUpdating: false, sentPercent: null })
     }

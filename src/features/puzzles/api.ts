@@ -97,7 +97,7 @@ export async function savePuzzleSolution(
   api: Api,
   puzzleId: string,
   { progress, clientHints }: SolutionChanges = {},
-  options: Pick<RequestOptions, 'photo' | 'onUploadProgress' | 'isIdempotent'> = {},
+  options: Pick<RequestOptions, 'photo' | 'onUploadProgress' | 'retryUnlessChanged'> = {},
 ): Promise<PuzzleItem> {
   const changes = {
     puzzleId,

@@ -41,7 +41,7 @@ export class AbuseReportService {
   async reportPost(postId: string, reason: ReportReason['name']): Promise<void> {
     const variables = { craft_id: postId, report_reason: reason }
     const { report_craft: result } = await this.services.api.request(ReportCraftAbuse, variables, {
-      isIdempotent: true,
+      retryUnlessChanged: [postId],
     })
     if (!result?.success) throw new ApiError('The server has not accepted the report', 'refused')
   }
@@ -50,7 +50,7 @@ export class AbuseReportService {
     const { block_user: result } = await this.services.api.request(
       BlockUser,
       { user_id: userId },
-      { isIdempotent: true },
+      { retryUnlessChanged: [userId] },
     )
     if (!result?.success) throw new ApiError('The server has not blocked the user', 'refused')
   }

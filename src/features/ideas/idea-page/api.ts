@@ -99,8 +99,7 @@ export async function saveSetCount(
     UpdatePoMUserSetCount,
     { set_num: set.number, set_count: count },
     {
-      isIdempotent: true,
-      changedIds: [set.number],
+      retryUnlessChanged: [set.number],
       cachePatch: (response) => ({
         id,
         user_inventory_count: response.update_pom_user_set_count?.success ? count : undefined,
@@ -115,14 +114,16 @@ export async function saveSetCount(
  * too.
  */
 export async function deleteIdea({ api, events }: PickServices<'api' | 'events'>, id: string): Promise<void> {
-  await api.request(DeleteIdea, { buildable_id: id }, { isIdempotent: true }).catch((error: unknown) => {
-    if (loadStatusOf(error) !== 'gone') throw error
-  })
+  await api
+    .request(DeleteIdea, { buildable_id: id }, { retryUnlessChanged: [id] })
+    .catch((error: unknown) => {
+      if (loadStatusOf(error) !== 'gone') throw error
+    })
   events.send('IdeaHidden', { id })
 }
 
 export async function reportIdea({ api }: PickServices<'api'>, id: string, reason: string): Promise<void> {
   const variables = { buildable_id: id, report_reason: reason }
-  const { report_idea: response } = await api.request(ReportIdea, variables, { isIdempotent: true })
+  const { report_idea: response } = await api.request(ReportIdea, variables, { retryUnlessChanged: [id] })
   if (!response?.success) throw new ApiError('The server rejected the report', 'refused')
 }

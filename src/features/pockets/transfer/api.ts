@@ -60,7 +60,7 @@ export async function acceptScansImport(api: Api, exportId: string): Promise<voi
   const { accept_scans_import: result } = await api.request(
     AcceptImport,
     { export_id: exportId },
-    { isIdempotent: true },
+    { retryUnlessChanged: [exportId] },
   )
   if (!result?.success) throw new ApiError('The server did not transfer the scans', 'refused')
 }

@@ -128,7 +128,8 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
 
   async photoRemoved(): Promise<void> {
     const { api, events } = this.services
-    const puzzle = await savePuzzleSolution(api, this.puzzleId, {}, { isIdempotent: true })
+    const options = { retryUnlessChanged: [this.puzzleId] }
+    const puzzle = await savePuzzleSolution(api, this.puzzleId, {}, options)
     events.send('PuzzleProgressChanged', { puzzle })
   }
 
