@@ -120,6 +120,20 @@ it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
   },
 )
 
+it('signs out only after unsaved changes have been sent', async () => {
+  const { session, events, auth } = startApp()
+  await auth.initUserRequested()
+  let finishSaving = () => {}
+  const saved = new Promise<void>((resolve) => (finishSaving = resolve))
+  events.on('SignOutStarted', ({ waitUntil }) => waitUntil(saved))
+  const signedOut = auth.signOutRequested()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(session.switchToAnonymous).not.toHaveBeenCalled()
+  finishSaving()
+  await signedOut
+  expect(auth.state).toMatchObject({ signOutStatus: 'success', userId: 'bob' })
+})
+
 it('finishes signing out when the new user is loaded only later', async () => {
   const { server, stored, events, sentEvents, auth } = startApp()
   await auth.initUserRequested()

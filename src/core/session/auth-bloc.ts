@@ -24,6 +24,8 @@ declare module '../events' {
     PileMovedToPocket: { pocket: number }
     /** This phone has returned to an earlier user, because the server has that user's data again. */
     PreviousUserRestored: object
+    /** The user is about to sign out: send unsaved changes now. Signing out waits until they are saved. */
+    SignOutStarted: { readonly waitUntil: (saved: Promise<unknown>) => void }
     /** A user has signed in, signed out or deleted the account. `UserChanged` follows. */
     AccountChanged: { signedOut: boolean }
   }
@@ -134,7 +136,11 @@ export class AuthBloc extends StateHolder<AuthState> {
   }
 
   async signOutRequested(): Promise<void> {
-    await this.#signOut(async () => {})
+    await this.#signOut(async () => {
+      const savings: Promise<unknown>[] = []
+      this.services.events.send('SignOutStarted', { waitUntil: (saved) => void savings.push(saved) })
+      await Promise.allSettled(savings)
+    })
   }
 
   async deleteAccountRequested(): Promise<void> {

@@ -51,7 +51,7 @@ async function fetchQuickPlayScan(api: Api): Promise<ScanSummary> {
   }
 }
 
-async function fetchBricksOfScan(api: Api, scanId: string): Promise<readonly Brick[]> {
+export async function fetchBricksOfScan(api: Api, scanId: string): Promise<readonly Brick[]> {
   return toBricks((await api.request(PomBBoxByScan, { scanId, width })).scan_bboxes)
 }
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
 import { failOffline } from '../../../core/testing'
-import { PomAddPart, PomDeletePart, PomUpdateParts } from '../operations.generated'
+import { PomAddPart, PomBBoxByScan, PomDeletePart, PomUpdateParts } from '../operations.generated'
 import { EditableBricks } from './editable-bricks'
 import { brick, mockBrickUpdates, brickResponse, pileServices } from './testing'
 
@@ -41,13 +41,16 @@ test('quick taps are shown immediately and saved in order, even if one fails', a
   expect(shown()).toEqual(['-a', 'b', '-c'])
 })
 
-test('queued changes are sent when the user leaves the app, even if the page has closed', async () => {
+test.each<[string, (services: ReturnType<typeof pileServices>) => void]>([
+  ['leaves the app', ({ status }) => status.appVisibilityChanged('background')],
+  ['signs out', ({ events }) => events.send('SignOutStarted', { waitUntil: () => {} })],
+])('queued changes are sent when the user %s, even if the page has closed', async (_name, leave) => {
   const { services, pile, brickOf } = createPile()
   services.mockOperation(PomUpdateParts, () => new Promise<never>(() => {}))
   for (const id of ['a', 'b', 'c']) void pile.bricksChanged([brickOf(id)], { isAvailable: false })
   await vi.waitFor(() => expect(services.requestsOf(PomUpdateParts)).toHaveLength(1))
   pile.close()
-  services.status.appVisibilityChanged('background')
+  leave(services)
   await vi.waitFor(() => expect(services.requestsOf(PomUpdateParts)).toHaveLength(3))
 })
 
@@ -131,6 +134,20 @@ test('a box that cannot be saved is reverted, and can be drawn again', async () 
   }))
   await pile.saveBox(moved)
   expect(brickOf('a').partNum).toBe('3622')
+})
+
+test('a box that was saved although its response was lost appears once the server is reachable again', async () => {
+  const { services, pile, shown, brickOf } = createPile()
+  const otherPage = new EditableBricks(services, () => true)
+  otherPage.bricksLoaded([brickOf('a')])
+  services.mockOperation(PomAddPart, failOffline)
+  await expect(pile.saveBox(brick('new'))).rejects.toThrow(ApiError)
+  const scan_bboxes = ['b', 'c', 'new'].map((id) => brickResponse(id))
+  services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes }))
+  services.events.send('ConnectionRestored', {})
+  await pile.whenSaved()
+  expect(shown()).toEqual(['b', 'c', 'new'])
+  expect(otherPage.state.bricks.map(({ partId }) => partId)).toEqual(['b', 'c', 'new'])
 })
 
 test('changes are saved after the page has closed, and announced once', async () => {

@@ -1,8 +1,9 @@
+import { isServerReached, throwUnlessApiError } from '../../../core/api/api'
 import { createSerialQueue } from '../../../core/serial-queue'
 import type { Brick } from '../../../core/models/brick'
 import type { PickServices } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
-import { recogniseBrick, deleteBrick, type BrickChange, updateBricks } from '../api'
+import { recogniseBrick, deleteBrick, fetchBricksOfScan, type BrickChange, updateBricks } from '../api'
 
 interface EditableBricksState {
   /** The bricks with all changes of the user, including unsaved ones. */
@@ -35,6 +36,8 @@ export class EditableBricks extends StateHolder<EditableBricksState> {
   readonly #enqueue = createSerialQueue()
   #bricksById: { readonly bricks: readonly Brick[]; readonly map: ReadonlyMap<string, Brick> } | undefined
   #announceTimer: ReturnType<typeof setTimeout> | undefined
+  /** Scans in which the server may have saved a change, although its response was lost. */
+  readonly #uncertainScans = new Set<string>()
 
   /**
    * `isIncluded`: whether a brick belongs on the page, checked again after each change. `announceDelayMs`:
@@ -88,6 +91,7 @@ export class EditableBricks extends StateHolder<EditableBricksState> {
   bricksChanged(bricks: readonly Brick[], change: BrickChange): Promise<void> {
     const ids = new Set(bricks.map(({ partId }) => partId))
     return this.#applyOptimistically(
+      bricks[0]!.scanId,
       (all) => all.map((brick) => (ids.has(brick.partId) ? { ...brick, ...change } : brick)),
       async () => {
         const updatedBricks = await updateBricks(this.services.api, bricks, change)
@@ -102,7 +106,7 @@ export class EditableBricks extends StateHolder<EditableBricksState> {
 
   brickDeleted(brick: Brick): Promise<void> {
     const removeBrick: Change = (all) => all.filter(({ partId }) => partId !== brick.partId)
-    return this.#applyOptimistically(removeBrick, async () => {
+    return this.#applyOptimistically(brick.scanId, removeBrick, async () => {
       await deleteBrick(this.services.api, brick)
       return removeBrick
     })
@@ -113,7 +117,7 @@ export class EditableBricks extends StateHolder<EditableBricksState> {
     const { partId } = brick
     this.emit({ recognising: new Set([...this.state.recognising, partId]) })
     try {
-      await this.#applyOptimistically(upsertBricks([brick]), async () =>
+      await this.#applyOptimistically(brick.scanId, upsertBricks([brick]), async () =>
         upsertBricks([await recogniseBrick(this.services.api, brick)]),
       )
     } finally {
@@ -127,25 +131,57 @@ export class EditableBricks extends StateHolder<EditableBricksState> {
     return this.#savedBricks
   }
 
-  async #applyOptimistically(change: Change, save: () => Promise<Change>): Promise<void> {
+  async #applyOptimistically(scanId: string, change: Change, save: () => Promise<Change>): Promise<void> {
     this.#pendingChanges = [...this.#pendingChanges, change]
     this.#emitBricks()
+    const { events, status } = this.services
+    const unsubscribers: (() => void)[] = []
     // When the user leaves the app, all queued changes are sent immediately, because the phone may then close
-    // the app.
-    let unsubscribe = () => {}
-    const userLeft = new Promise<void>(
-      (resolve) => (unsubscribe = this.services.status.onBackground(resolve)),
-    )
+    // the app. After signing out, they could no longer be saved.
+    const flushed = new Promise<void>((flush) => {
+      unsubscribers.push(
+        status.onBackground(flush),
+        events.on('SignOutStarted', ({ waitUntil }) => {
+          flush()
+          waitUntil(saving)
+        }),
+      )
+    })
+    const saving = this.#enqueue(save, flushed)
     try {
-      const savedChange = await this.#enqueue(save, userLeft)
+      const savedChange = await saving
       this.#savedBricks = savedChange(this.#savedBricks)
-      this.services.events.send('BricksSaved', { by: this, change: savedChange })
+      events.send('BricksSaved', { by: this, change: savedChange })
+    } catch (error) {
+      if (!isServerReached(error)) this.#reloadOnceReconnected(scanId)
+      throw error
     } finally {
-      unsubscribe()
+      for (const unsubscribe of unsubscribers) unsubscribe()
       this.#pendingChanges = this.#pendingChanges.filter((other) => other !== change)
       this.#emitBricks()
       this.#scheduleAnnouncement()
     }
+  }
+
+  /** Called when a response was lost, because the server may have saved the change that was reverted here. */
+  #reloadOnceReconnected(scanId: string): void {
+    if (this.#uncertainScans.has(scanId)) return
+    this.#uncertainScans.add(scanId)
+    const unsubscribe = this.services.events.on('ConnectionRestored', () => {
+      unsubscribe()
+      this.#uncertainScans.delete(scanId)
+      this.#reloadScan(scanId).catch(throwUnlessApiError)
+    })
+  }
+
+  #reloadScan(scanId: string): Promise<void> {
+    const noChange: Change = (all) => all
+    return this.#applyOptimistically(scanId, noChange, async () => {
+      const bricks = await fetchBricksOfScan(this.services.api, scanId)
+      const ids = new Set(bricks.map(({ partId }) => partId))
+      const isPresent = (brick: Brick) => brick.scanId !== scanId || ids.has(brick.partId)
+      return (all) => upsertBricks(bricks)(all.filter(isPresent))
+    })
   }
 
   #emitBricks(): void {
