@@ -57,6 +57,28 @@ it('keeps the progress when the instructions get longer or shorter', async () =>
   expect(picked[3]).toEqual({ parts: { 3001: { picked: ['b'], replaced: [] } } })
 })
 
+it.each(['full', 'unreadable'] as const)(
+  'keeps the progress in memory while the storage is %s',
+  async (fault) => {
+    const { ideaProgress, store } = createTestClient({})
+    await ideaProgress.getOrCreateIdeaProgress('boat', 3)
+    store.fault = fault
+    await ideaProgress.getOrCreateIdeaProgress('duck', 3)
+    await ideaProgress.togglePickedBrick(location, 'a', true)
+    await ideaProgress.pageTurned('duck', 2)
+    const progress = await ideaProgress.togglePickedBrick(location, 'b', true)
+    expect(progress.pages[1]).toEqual({ parts: { 3001: { picked: ['a', 'b'], replaced: [] } } })
+    expect(await ideaProgress.lastViewedPage('duck')).toMatchObject({ page: 2 })
+
+    store.fault = null
+    await ideaProgress.pageTurned('boat', 1)
+    expect(store.progress.get('ann')).toMatchObject({
+      ideas: { boat: { ideaId: 'boat' }, duck: progress },
+      leftPages: { boat: { page: 1 }, duck: { page: 2 } },
+    })
+  },
+)
+
 it.each([-1, 3])('rejects changes to page %i of three', async (pageIndex) => {
   const { ideaProgress, store } = createTestClient({})
   await expect(ideaProgress.clearPartOnPage(location)).rejects.toThrow('duck')

@@ -7,6 +7,7 @@ import { CatchUpInstructionProgress, TakenParts, UpdatePomInstructionProgress } 
 import {
   type IdeaProgress,
   type LastViewedPage,
+  mergeProgress,
   type PagePartProgress,
   type PartLocation,
   takenBrickIds,
@@ -57,6 +58,11 @@ const turnedPagePreference: Preference<TurnedPage | null> = {
 export class IdeaProgressService {
   /** Ids of bricks that were taken or put back recently. The server may not have saved these changes yet. */
   readonly #pendingBrickIds = new Set<string>()
+  /**
+   * Progress by user id that `store` hasn't saved yet. If the phone's storage is full, it stays here until the
+   * app is closed.
+   */
+  readonly #unsavedProgress = new Map<string, UserIdeasProgress>()
 
   constructor(
     private readonly services: Services,
@@ -72,8 +78,7 @@ export class IdeaProgressService {
 
   /** Returns the page that the user has viewed last on this phone. */
   async lastViewedPage(ideaId: string): Promise<LastViewedPage | undefined> {
-    const stored = await this.store.readProgress(this.#userId).catch(() => undefined)
-    return stored?.leftPages[ideaId]
+    return (await this.#readProgress(this.#userId)).leftPages[ideaId]
   }
 
   /**
@@ -159,8 +164,8 @@ export class IdeaProgressService {
     const userId = this.#userId
     const turnedPage = this.services.preferences.get(turnedPagePreference)
     if (turnedPage) await this.#saveTurnedPage(turnedPage)
-    const stored = await this.store.readProgress(userId).catch(() => undefined)
-    for (const [ideaId, lastViewed] of Object.entries(stored?.leftPages ?? {})) {
+    const { leftPages } = await this.#readProgress(userId)
+    for (const [ideaId, lastViewed] of Object.entries(leftPages)) {
       if (lastViewed.isSent) continue
       const variables = { id: ideaId, pageNumber: lastViewed.page, leftAt: lastViewed.at }
       try {
@@ -198,20 +203,13 @@ export class IdeaProgressService {
   /** Called when a user's profile is merged into another one. */
   async #copyToUser(from: string, to: string): Promise<void> {
     try {
-      const [oldProgress, allInstructions] = await Promise.all([
-        this.store.readProgress(from),
-        this.store.readInstructions(from),
-      ])
-      if (oldProgress)
-        await this.#updateProgress(to, (stored) => ({
-          ...stored,
-          ideas: { ...stored.ideas, ...oldProgress.ideas },
-          leftPages: { ...stored.leftPages, ...oldProgress.leftPages },
-        }))
+      const oldProgress = await this.#readProgress(from)
+      await this.#updateProgress(to, (stored) => mergeProgress(stored, oldProgress, to))
+      const allInstructions = await this.store.readInstructions(from)
       for (const instructions of allInstructions.toReversed())
         await this.store.saveInstructions(to, instructions)
     } catch (error) {
-      console.warn('The building progress could not be copied to the new user:', error)
+      console.warn('The instructions could not be copied to the new user:', error)
     }
   }
 
@@ -256,25 +254,43 @@ export class IdeaProgressService {
     return updated
   }
 
-  /** Errors are only logged: even if the phone can't save the page, the server receives it. */
   async #updateLastViewedPage(
     userId: string,
     ideaId: string,
     change: (lastViewed: LastViewedPage | undefined) => LastViewedPage | undefined,
   ): Promise<void> {
-    const write = this.#updateProgress(userId, (stored) => {
+    await this.#updateProgress(userId, (stored) => {
       const lastViewed = change(stored.leftPages[ideaId])
       return lastViewed ? { ...stored, leftPages: { ...stored.leftPages, [ideaId]: lastViewed } } : stored
     })
-    await write.catch((error: unknown) =>
-      console.warn('The last viewed page could not be saved on this phone:', error),
-    )
   }
 
-  #updateProgress(userId: string, change: (stored: UserIdeasProgress) => UserIdeasProgress): Promise<void> {
-    return this.store.updateProgress(userId, (stored) =>
-      change(stored ?? { userId, ideas: {}, leftPages: {} }),
-    )
+  async #readProgress(userId: string): Promise<UserIdeasProgress> {
+    const stored = await this.store.readProgress(userId).catch(() => undefined)
+    return mergeProgress(stored, this.#unsavedProgress.get(userId), userId)
+  }
+
+  /** Only throws if `change` does. If the phone can't store the progress, it is kept in memory. */
+  async #updateProgress(
+    userId: string,
+    change: (stored: UserIdeasProgress) => UserIdeasProgress,
+  ): Promise<void> {
+    let isRead = false
+    let changed: UserIdeasProgress | undefined
+    const changeLatest = (stored?: UserIdeasProgress) => {
+      isRead = true
+      changed = change(mergeProgress(stored, this.#unsavedProgress.get(userId), userId))
+      this.#unsavedProgress.set(userId, changed)
+      return changed
+    }
+    try {
+      await this.store.updateProgress(userId, changeLatest)
+      if (this.#unsavedProgress.get(userId) === changed) this.#unsavedProgress.delete(userId)
+    } catch (error) {
+      if (!isRead) changeLatest()
+      if (!changed) throw error
+      console.warn('The building progress could not be saved on this phone:', error)
+    }
   }
 }
 

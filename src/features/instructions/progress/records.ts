@@ -48,6 +48,19 @@ export interface UserIdeasProgress {
   readonly leftPages: Readonly<Record<string, LastViewedPage>>
 }
 
+/** Returns everything from both records. If both contain an idea, the one in `newer` counts. */
+export function mergeProgress(
+  older: UserIdeasProgress | undefined,
+  newer: Omit<UserIdeasProgress, 'userId'> | undefined,
+  userId: string,
+): UserIdeasProgress {
+  return {
+    userId,
+    ideas: { ...older?.ideas, ...newer?.ideas },
+    leftPages: { ...older?.leftPages, ...newer?.leftPages },
+  }
+}
+
 /** Adds empty pages if the instructions have become longer. */
 export function withPages({ ideaId, pages }: IdeaProgress, pageCount: number): IdeaProgress {
   const newPages = Array.from({ length: Math.max(0, pageCount - pages.length) }, () => ({ parts: {} }))

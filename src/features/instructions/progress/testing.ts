@@ -11,7 +11,10 @@ export class InMemoryStore implements BuildingStore {
   readonly progress = new Map<string, UserIdeasProgress>()
   readonly instructions = new Map<string, readonly OfflineInstructions[]>()
 
+  fault: 'full' | 'unreadable' | null = null
+
   async readProgress(userId: string) {
+    if (this.fault === 'unreadable') throw new Error('The storage can’t be read')
     return structuredClone(this.progress.get(userId))
   }
 
@@ -19,7 +22,9 @@ export class InMemoryStore implements BuildingStore {
     userId: string,
     change: (stored: UserIdeasProgress | undefined) => UserIdeasProgress,
   ): Promise<void> {
-    this.progress.set(userId, structuredClone(change(structuredClone(this.progress.get(userId)))))
+    const changed = structuredClone(change(await this.readProgress(userId)))
+    if (this.fault) throw new Error('The storage is full')
+    this.progress.set(userId, changed)
   }
 
   async readInstructions(userId: string) {
