@@ -18,12 +18,12 @@ export function CraftPhotoPage({ photo, args: { ideaName, ideaImageUrl } }: Craf
   if (posted)
     return (
       <PostedPhoto
-        link={posted.saved.link}
+        link={posted.saved?.link ?? null}
         photo={posted.photo}
         ideaName={ideaName}
         ideaImageUrl={ideaImageUrl}
         onRetake={() => photo.deletePostedPhoto()}
-        onDone={() => navigator.pop(posted.saved.craft)}
+        onDone={() => navigator.pop(posted.saved?.craft)}
       />
     )
   return (

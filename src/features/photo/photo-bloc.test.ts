@@ -54,7 +54,10 @@ function createDevice() {
         page: { name: '/feed', args: {} },
         savedSound: 'posted',
         save,
-        findSaved: async () => server.received.length,
+        findSaved: async () => {
+          if (server.isOffline) throw new ApiError('Away', 'offline')
+          return server.received.length
+        },
         remove,
       },
       device as never,
@@ -87,6 +90,11 @@ it('saves a photo that could not be posted, and posts it once after a restart', 
   // If the browser has discarded the page, for example while the user was sharing the photo in another app,
   // the reopened page shows the posted photo again.
   vi.stubGlobal('createImageBitmap', async () => ({ close() {} }))
+  server.isOffline = true
+  const offline = open()
+  await offline.opened()
+  expect(offline.state).toMatchObject({ postStatus: 'error', posted: { photo: pendingPhoto }, camera: null })
+  server.isOffline = false
   const shared = open()
   await shared.opened()
   expect(shared.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 }, camera: null })

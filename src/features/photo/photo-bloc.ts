@@ -37,8 +37,11 @@ interface CraftPhotoState<Saved> {
   readonly postStatus: LoadStatus
   /** Percentage of the photo that is uploaded; null unless the upload is slow. */
   readonly sentPercent: number | null
-  /** Result of `save`, with the photo as it was uploaded. */
-  readonly posted: { readonly saved: Saved; readonly photo: Blob } | null
+  /**
+   * Result of `save`, with the photo as it was uploaded. `saved`: undefined if the browser has discarded the
+   * page and the result can't be loaded again. `postStatus` is `error` then.
+   */
+  readonly posted: { readonly saved: Saved | undefined; readonly photo: Blob } | null
 }
 
 const defaultDependencies = { ...cameraDevice, pendingPhotos, postedPhotos }
@@ -89,16 +92,14 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   async #restorePosted(): Promise<boolean> {
     const photo = await this.dependencies.postedPhotos.read(this.purpose.key)
     if (!photo) return false
-    try {
-      const saved = await this.purpose.findSaved()
-      if (!saved) return false
-      await this.photoRestored(photo)
-      this.emit({ postStatus: 'success', posted: { saved, photo } })
-      return true
-    } catch (error) {
+    const saved = await this.purpose.findSaved().catch((error: unknown) => {
       throwUnlessApiError(error)
-      return false
-    }
+      return undefined
+    })
+    if (saved === null) return false
+    await this.photoRestored(photo)
+    this.emit({ photo, postStatus: saved ? 'success' : 'error', posted: { saved, photo } })
+    return true
   }
 
   async photoTakeRequested(): Promise<void> {
@@ -156,14 +157,15 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   /** Called when the posted photo has changed on the server, such as after its review. */
   updateSaved(change: (saved: Saved) => Saved): void {
     const { posted } = this.state
-    if (posted) this.emit({ posted: { ...posted, saved: change(posted.saved) } })
+    if (posted?.saved) this.emit({ posted: { ...posted, saved: change(posted.saved) } })
   }
 
   /** Deletes the posted photo and starts the camera for a new one. Throws if deleting fails. */
   async deletePostedPhoto(): Promise<void> {
     const { posted } = this.state
     if (!posted) return
-    await this.purpose.remove?.(posted.saved)
+    const saved = posted.saved ?? (await this.purpose.findSaved())
+    if (saved) await this.purpose.remove?.(saved)
     await this.retakeRequested()
   }
 

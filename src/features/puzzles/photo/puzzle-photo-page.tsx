@@ -16,7 +16,7 @@ export function PuzzlePhotoPage({ photo, album }: PuzzlePhotoPageProps) {
   const navigator = useNavigator()
   const { posted, still, quarterTurns } = useStateOf(photo)
   const loadedAlbum = useStateOf(album, ({ data }) => data)
-  if (posted)
+  if (posted?.saved)
     return (
       <Reveal
         photo={still && <Bitmap picture={still} style={{ rotate: `${quarterTurns * -90}deg` }} />}
