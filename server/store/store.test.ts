@@ -92,6 +92,42 @@ test('an update of the server keeps all data of its users', () => {
   expect(db.all('pragma foreign_key_check')).toEqual([])
 })
 
+test('stored bricks get the corrected part numbers exactly once, even if the server stops in between', () => {
+  insertFirstVersionData()
+  const before = ['43722', '41770', '47905', '3001']
+  const suggested = '["47905","43723","87087","3005"]'
+  for (const number of before)
+    db.run(
+      `insert into scan_parts select scan_id, ?, position, ?, score, is_available, color_name, color,
+         is_transparent, is_print, ?, bbox, crop from scan_parts where scan_id = 'pile' and id = 'brick'`,
+      number,
+      number,
+      suggested,
+    )
+  const readNumbers = () =>
+    db
+      .all<{ part_num: string; suggested: string }>(
+        `select part_num, suggested from scan_parts where id in (select value from json_each(?)) order by rowid`,
+        JSON.stringify(before),
+      )
+      .map((row) => [row.part_num, row.suggested])
+
+  const run = vi.spyOn(db, 'run').mockImplementation((sql, ...values) => {
+    if (values[0] === 'scans' && readNumbers()[0]![0] !== before[0]) throw new Error('stopped')
+    return Database.prototype.run.call(db, sql, ...values)
+  })
+  expect(() => migrate(db, topics)).toThrow('stopped')
+  run.mockRestore()
+  expect(readNumbers()).toEqual(before.map((number) => [number, suggested]))
+
+  const corrected = ['43723', '41769', '87087', '3001'].map((number) => [number, '["87087","43722","3005"]'])
+  for (let start = 0; start < 2; start++) {
+    migrate(db, topics)
+    expect(readNumbers()).toEqual(corrected)
+  }
+  expect(db.all('select user_id, source from parts_changes')).toEqual([{ user_id: '1', source: 'current' }])
+})
+
 test('photos whose row is deleted are recorded, even if another program deletes it', () => {
   insertFirstVersionData()
   migrate(db, topics)

@@ -1,4 +1,5 @@
 import { badInput } from '../../graphql/errors'
+import { currentPartNumber } from '../../bricks/world'
 import { scansOfSource } from '../parts/stock'
 import type { Topic } from '../topic'
 import { saveDraft, commitDraft } from './draft'
@@ -20,7 +21,7 @@ export const scans: Topic = {
       },
       class_bboxes: (_root, { part_num }, context) => {
         const scans = [...scansOfSource(context, 'POM'), ...scansOfSource(context, 'CURRENT')]
-        return readAllBricks(context, scans, 'part_num = ?', part_num)
+        return readAllBricks(context, scans, 'part_num = ?', currentPartNumber(part_num))
       },
       taken_parts: async (_root, { part_ids }, context) => {
         const wanted = new Set(part_ids)

@@ -202,6 +202,19 @@ test('totals, matches and lists follow every change of the parts', async () => {
   expect(response.update_pom_part!.parts).toMatchObject([change])
 })
 
+test('a brick with the number of a merged part gets the number of the remaining part', async () => {
+  const scanId = await scan()
+  const { part_id } = (await partsOf(scanId))[0]!
+  const [merged, remaining] = [...world().mergedParts][0]!
+  const suggest = [merged, remaining, '3001'].map((part_num) => ({ part_num, score: 0.3 }))
+  const parts = [{ part_id: part_id!, part_num: merged, suggest }]
+  await client.request(pile.PomUpdateParts, { scanId, width, parts })
+  const { class_bboxes } = await client.request(pile.PomBBoxByClass, { partNum: merged, width })
+  expect(class_bboxes).toMatchObject([
+    { part_id, part_num: remaining, suggested_classes: [remaining, '3001'], part: { part_num: remaining } },
+  ])
+})
+
 test('there is a limit for the bricks that users can draw into a scan', async () => {
   const scan_id = await scan()
   server.services.db.run('update scans set all_parts = 5000 where id = ?', scan_id)

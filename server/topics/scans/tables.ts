@@ -55,4 +55,25 @@ export const migrations = [
     alter table accounts add column moved_to text references accounts on delete set null;
     create index moved_accounts on accounts (moved_to) where moved_to is not null;`,
   },
+  {
+    day: '2027-01-02',
+    sql: `-- Left and right wedge plates had each other's number. The last three parts were merged with others.
+    create temp table renumbered_parts (old text primary key, new text not null) strict;
+    insert into renumbered_parts values
+      ('43722', '43723'), ('43723', '43722'), ('41769', '41770'), ('41770', '41769'),
+      ('2817', '10247'), ('32556', '6558'), ('47905', '87087');
+    -- This update changes nothing, but gives the bricks a new version, so that phones load them again.
+    update scans set number = number where id in (
+      select scan_id from scan_parts where part_num in (select old from renumbered_parts)
+    );
+    update scan_parts set part_num = (select new from renumbered_parts where old = part_num)
+      where part_num in (select old from renumbered_parts);
+    update scan_parts set suggested = (
+      select json_group_array(number) from (
+        select coalesce(new, value) as number from json_each(suggested)
+        left join renumbered_parts on old = value group by 1 order by min(key)
+      )
+    ) where exists (select 1 from json_each(suggested) join renumbered_parts on old = value);
+    drop table renumbered_parts;`,
+  },
 ]
