@@ -1,4 +1,5 @@
 import { spawnSync } from 'node:child_process'
+import { readdirSync, readFileSync } from 'node:fs'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
@@ -33,6 +34,34 @@ const firstRunPreloads: Plugin = {
   },
 }
 
+const licences = new Map<string, string>()
+
+/**
+ * Writes the licences of all bundled packages and fonts into `licences.txt`, because most of them require it.
+ * Vite's own option `build.license` leaves out fonts. The service worker is built last and adds its packages.
+ */
+const licenceFile: Plugin = {
+  name: 'licence-file',
+  generateBundle(_options, bundle) {
+    const sources = Object.values(bundle).flatMap((file) =>
+      file.type === 'chunk' ? file.moduleIds : file.originalFileNames,
+    )
+    for (const source of sources) {
+      const [folder, name] = /^.*node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(source) ?? []
+      if (!folder || !name || licences.has(name)) continue
+      const file = readdirSync(folder).find((each) => /^licen[cs]e/i.test(each))
+      if (!file) throw new Error(`${name} has no licence file`)
+      licences.set(name, readFileSync(`${folder}/${file}`, 'utf8').trim())
+    }
+    const sections = [...licences].sort().map(([name, text]) => `${name}\n\n${text}\n`)
+    this.emitFile({
+      type: 'asset',
+      fileName: 'licences.txt',
+      source: sections.join(`\n${'-'.repeat(80)}\n\n`),
+    })
+  },
+}
+
 export default defineConfig({
   define: {
     'import.meta.env.VITE_BUILD_NUMBER': JSON.stringify(process.env.VITE_BUILD_NUMBER ?? readBuildNumber()),
@@ -41,6 +70,7 @@ export default defineConfig({
   plugins: [
     react(),
     firstRunPreloads,
+    licenceFile,
     VitePWA({
       strategies: 'injectManifest',
       srcDir: 'src',
@@ -48,6 +78,7 @@ export default defineConfig({
       injectRegister: false,
       injectManifest: {
         rollupFormat: 'iife',
+        buildPlugins: { vite: [licenceFile] },
         globPatterns: [
           '**/*.{html,js,css}',
           'icons/icon.svg',

@@ -158,6 +158,17 @@ test('a link to a page of the website opens it, including the query', async ({ a
   await surveyOpens
 })
 
+test('the licences of packages and fonts can be read on the site, also once the app is installed', async ({
+  app,
+  page,
+}) => {
+  await app.open()
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await page.goto('/licences.txt')
+  for (const name of ['react', '@fontsource-variable/inter', 'workbox-core'])
+    await expect(page.locator('body')).toContainText(new RegExp(`^${name}$`, 'm'))
+})
+
 test('the first page and the tab bar are accessible', async ({ app, page }) => {
   await page.emulateMedia({ contrast: 'more' })
   await app.open()
