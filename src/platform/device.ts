@@ -25,10 +25,15 @@ export function hasVisitedBefore(): boolean {
 
 /**
  * Whether the app was opened from an iPhone's home screen. It then has its own storage, and no browser
- * toolbar with a Back button. Undefined on other devices.
+ * toolbar with a Back button.
  */
-export function isIosHomeScreenApp(): boolean | undefined {
-  return (navigator as { standalone?: boolean }).standalone
+export function isIosHomeScreenApp(): boolean {
+  return (navigator as { standalone?: boolean }).standalone === true
+}
+
+/** Whether this is an iPhone or iPad. Only their browsers have the property `standalone`. */
+export function isIos(): boolean {
+  return 'standalone' in navigator
 }
 
 interface ClientHints {

@@ -1,4 +1,4 @@
-import { isIosHomeScreenApp } from './device'
+import { isIos } from './device'
 
 /**
  * Acceleration in m/s², including gravity. The y axis runs along the long edge of the phone, and `y` is
@@ -25,7 +25,7 @@ export async function requestMotionSensorPermission(): Promise<void> {
  */
 export function onAccelerometerReading(listener: (reading: AccelerometerReading) => void): () => void {
   // iPhones and iPads report the opposite sign.
-  const sign = isIosHomeScreenApp() === undefined ? 1 : -1
+  const sign = isIos() ? -1 : 1
   const handleMotion = ({ accelerationIncludingGravity: acceleration }: DeviceMotionEvent) => {
     if (acceleration?.x == null || acceleration.y == null || acceleration.z == null) return
     listener({ x: sign * acceleration.x, y: sign * acceleration.y, z: sign * acceleration.z })

@@ -1,4 +1,4 @@
-import { isIosHomeScreenApp } from './device'
+import { isIos } from './device'
 
 export type ShareOutcome = 'shared' | 'cancelled' | 'copied' | 'saved'
 
@@ -30,7 +30,7 @@ export async function shareFile(file: File, text?: string): Promise<ShareOutcome
  * the Files app, or cover the app with no way back.
  */
 export async function savePicture(file: File): Promise<ShareOutcome> {
-  if (isIosHomeScreenApp() !== undefined) return shareFile(file)
+  if (isIos()) return shareFile(file)
   saveFile(file)
   return 'saved'
 }

@@ -43,11 +43,18 @@ function startApp(stored = new Map<string, string>()) {
         : { get_or_create_user: { user: { id: user } } }
     }),
   }
+  const storageListeners = new Map<string, () => void>()
   const auth = new AuthBloc({
     api: api as never,
     session: session as unknown as Session,
     config: testServices().config,
-    signInWindow: { open: async () => {}, onStorageChange: () => () => {} },
+    signInWindow: {
+      open: async () => {},
+      onStorageChange: (key, listener) => {
+        storageListeners.set(key, listener)
+        return () => {}
+      },
+    },
     preferences: new Preferences(memoryStorage(stored)),
     events,
     analytics: new AnalyticsService({
@@ -66,6 +73,7 @@ function startApp(stored = new Map<string, string>()) {
     api,
     events,
     sentEvents,
+    storageListeners,
     auth,
   }
 }
@@ -119,6 +127,17 @@ it.each(['signOutRequested', 'deleteAccountRequested'] as const)(
     expect(new Set(flushedAccounts)).toEqual(new Set(['account']))
   },
 )
+
+it('shows the new user as soon as another window has signed out', async () => {
+  const { server, sentEvents, storageListeners, auth } = startApp()
+  await auth.initUserRequested()
+  await vi.advanceTimersByTimeAsync(0)
+  server.user = 'bob'
+  storageListeners.get('userIdKey')!()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(auth.state.userId).toBe('bob')
+  expect(sentEvents).toEqual(['UserChanged'])
+})
 
 it('signs out only after unsaved changes have been sent', async () => {
   const { session, events, auth } = startApp()

@@ -91,6 +91,8 @@ export class AuthBloc extends StateHolder<AuthState> {
     this.onClose(services.events.on('ConnectionRestored', () => void this.#loadUserAndFinishSignIn()))
     this.onClose(
       services.signInWindow.onStorageChange(signInResultPreference.key, () => void this.#onSignInResult()),
+      // Another window of the app has signed in or out.
+      services.signInWindow.onStorageChange(userIdPreference.key, () => void this.#tryToLoadUser()),
     )
   }
 

@@ -53,8 +53,8 @@ function startApp(stored = new Map<string, string>()) {
         signInUrl = await urlFor(true)
         await new Promise<void>((resolve) => (closeWindow = resolve))
       },
-      onStorageChange: (_key, listener) => {
-        onStorageChange = listener
+      onStorageChange: (key, listener) => {
+        if (key === 'signInAnswer') onStorageChange = listener
         return () => {}
       },
     },
