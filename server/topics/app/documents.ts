@@ -96,21 +96,23 @@ const maxPreviewParts = 4
 /** Returns the numbers of the parts whose pictures represent each group and each category. */
 function createPartPreviews() {
   return Object.fromEntries(
-    groupBy([...world().parts.values()], ({ group }) => group).map(([group, parts]) => {
-      const categories = groupBy(parts, ({ category }) => category)
-      const firstOfEach = categories.map(([, [first]]) => first!)
-      const shown = [...new Set([...firstOfEach, ...parts])].slice(0, maxPreviewParts)
-      return [
-        group,
-        {
-          parts: shown.map(numberOf),
-          categories: Object.fromEntries(
-            categories.map(([name, parts]) => [name, parts.slice(0, maxPreviewParts).map(numberOf)]),
-          ),
-        },
-      ]
+    groupBy([...world().parts.values()], groupOf).map(([group, parts]) => {
+      const categories = groupBy(parts, categoryOf).map(([name, parts]) => [name, pickVariedParts(parts)])
+      return [group, { parts: pickVariedParts(parts), categories: Object.fromEntries(categories) }]
     }),
   )
+}
+
+const groupOf = ({ group }: Part) => group
+const categoryOf = ({ category }: Part) => category
+/** Parts of the same kind have names with the same first word, such as "Axle 3" and "Axle 4". */
+const kindOf = ({ name }: Part) => name.split(' ')[0]!
+
+/** Returns the numbers of four parts, if possible of different categories and kinds. */
+function pickVariedParts(parts: readonly Part[]): string[] {
+  const firstOfEach = [...groupBy(parts, categoryOf), ...groupBy(parts, kindOf)].map(([, [first]]) => first!)
+  const picked = [...new Set([...firstOfEach, ...parts])].slice(0, maxPreviewParts)
+  return parts.filter((part) => picked.includes(part)).map(({ number }) => number)
 }
 
 function groupBy(parts: readonly Part[], keyOf: (part: Part) => string): [string, Part[]][] {
@@ -133,8 +135,4 @@ function createSurveyBanner(origin: string) {
     imageUrl: `${origin}/pictures/pages/survey.webp`,
     surveyUrl: `${origin}/survey`,
   }
-}
-
-function numberOf({ number }: Part): string {
-  return number
 }
