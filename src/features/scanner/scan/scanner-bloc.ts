@@ -266,15 +266,18 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   /**
-   * Suggested number for a new pocket. If the pockets haven't loaded, it follows from the numbers that are
-   * stored on the phone.
+   * Suggested number for a new pocket. While the pockets can't be loaded, it also follows from the numbers that
+   * are stored on the phone.
    */
   get nextPocketNumber(): number {
     const { scans, userParts } = this.services
+    const { status, nextScanNumber } = scans.state
+    if (status === 'success') return nextScanNumber
     const storedNumbers = userParts.state.data.multiscan.items.map(({ number }) => number)
-    return scans.state.status === 'success'
-      ? scans.state.nextScanNumber
-      : Math.max(0, ...storedNumbers.filter((number) => number < maxScanNumber)) + 1
+    return Math.max(
+      nextScanNumber,
+      ...storedNumbers.filter((number) => number < maxScanNumber).map((n) => n + 1),
+    )
   }
 
   pocketNumberChosen(pocketNumber: number, pocketName: string): void {
