@@ -55,6 +55,18 @@ test('a full queue rejects the last task of the client with the most tasks', asy
   expect(rejected).toEqual(['a 2 z: TOO_BUSY', 'a 2 y: TOO_BUSY'])
 })
 
+test('a full queue rejects an outdated task first', async () => {
+  const queue = new Queue(1, 3)
+  const work = () => new Promise<void>(() => {})
+  let isReplaced = false
+  for (const address of ['b', 'c']) void queue.run({ address, account: '' }, work)
+  const phone = { address: 'a', account: 'ann' }
+  const first = queue.run(phone, work, () => isReplaced)
+  isReplaced = true
+  void queue.run(phone, work)
+  await expect(first).rejects.toMatchObject({ extensions: { code: 'TOO_BUSY' } })
+})
+
 test.each([
   ['phones of a school', ['school ann', 'school ben', 'school eve', 'school kim']],
   ['homes', ['a 1', 'b 1', 'c 1', 'd 1']],

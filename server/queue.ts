@@ -48,13 +48,15 @@ function accountKey({ address, account }: Sender): string {
 const slowAddressTtlMs = 600_000
 
 interface Task extends Sender {
+  readonly isOutdated: () => boolean
   readonly start: () => void
   readonly reject: (error: Error) => void
 }
 
 /**
  * Limits how many tasks run at the same time. A single client may use all slots, but takes turns when other
- * clients wait. If the queue is full, the client with the most waiting tasks loses its newest one.
+ * clients wait. If the queue is full, it rejects an outdated task, or else the newest one of the client with the
+ * most waiting tasks.
  */
 export class Queue {
   readonly #roundRobin = new RoundRobin()
@@ -77,10 +79,15 @@ export class Queue {
     private readonly slowAfterMs = Infinity,
   ) {}
 
-  async run<Result>({ address, account }: Sender, work: () => Promise<Result>): Promise<Result> {
+  /** `isOutdated`: whether the result of the task has become useless while it was waiting. */
+  async run<Result>(
+    { address, account }: Sender,
+    work: () => Promise<Result>,
+    isOutdated = () => false,
+  ): Promise<Result> {
     let task!: Task
     await new Promise<void>((start, reject) => {
-      task = { address, account, start, reject }
+      task = { address, account, isOutdated, start, reject }
       this.#waiting.add(task)
       this.#startNext()
       if (this.#waiting.size + this.#running.size > this.maxTasks) this.#rejectOne()
@@ -118,7 +125,8 @@ export class Queue {
     const address = mostFrequent(newestFirst.map((task) => task.address))
     const ofAddress = newestFirst.filter((task) => task.address === address)
     const account = mostFrequent(ofAddress.map((task) => task.account))
-    const rejected = ofAddress.find((task) => task.account === account)!
+    const rejected =
+      newestFirst.find((task) => task.isOutdated()) ?? ofAddress.find((task) => task.account === account)!
     this.#waiting.delete(rejected)
     rejected.reject(tooBusy())
   }

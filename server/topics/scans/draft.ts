@@ -13,14 +13,17 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
   const { pictures, recogniser, limits, now } = context
   const sentAt = now().toISOString()
   const content = readUploadedPhoto(context, image)
-  const assertNewest = trackNewestPhoto(context)
+  const isReplaced = trackNewestPhoto(context)
+  const assertNewest = () => {
+    if (isReplaced()) throw badInput('A newer photo has replaced this one')
+  }
   limits.limitPhotos(context)
   recogniser.warmUp()
   const photo = await pictures.saveScanPhoto(content, context)
   let added: ReturnType<typeof addDraft>
   try {
     assertNewest()
-    const bricks = await recogniser.recognise(await pictures.readPhoto(photo.path), context)
+    const bricks = await recogniser.recognise(await pictures.readPhoto(photo.path), context, isReplaced)
     assertNewest()
     added = addDraft(updateUserId(context), { photo, bricks, sentAt, isDemo })
   } catch (error) {
@@ -32,17 +35,15 @@ export async function saveDraft(context: Context, image: string, isDemo: boolean
 }
 
 /**
- * Returns a function that throws if the phone has sent a newer photo. Compares the number of photos
+ * Returns a function that tells whether the phone has sent a newer photo. Compares the number of photos
  * instead of their times, which would be wrong after the server's clock was set back.
  */
-function trackNewestPhoto({ db, account }: Context): () => void {
+function trackNewestPhoto({ db, account }: Context): () => boolean {
   const readCount = () =>
     db.get<{ scans_sent: number }>('select scans_sent from accounts where id = ?', account)?.scans_sent
   db.run('update accounts set scans_sent = scans_sent + 1 where id = ?', account)
   const ownCount = readCount()
-  return () => {
-    if (readCount() !== ownCount) throw badInput('A newer photo has replaced this one')
-  }
+  return () => readCount() !== ownCount
 }
 
 interface NewDraft {
