@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Database } from '../store/database'
 import type { Pictures } from './pictures'
 import { UserPhotos } from './user-photos'
@@ -23,7 +23,7 @@ test('deleting thousands of photos leaves threads for other requests', async () 
   expect(maxPendingCount).toBeLessThan(4)
 })
 
-test('a photo that can not be deleted keeps no other photo on the disk', async () => {
+test('a photo that can not be deleted keeps no other photo on the disk, and no account from being deleted', async () => {
   const lost = new Set(['photos/1.jpg', 'photos/2.jpg', 'photos/3.jpg'])
   const pictures = {
     removePhoto: async (photo: string) => {
@@ -34,6 +34,9 @@ test('a photo that can not be deleted keeps no other photo on the disk', async (
     all: () => [...lost].map((photo) => ({ photo })),
     run: (_sql: string, photo: string) => Number(lost.delete(photo)),
   } as unknown as Database
-  await expect(new UserPhotos(db, pictures, []).removeUnreferenced()).rejects.toThrow('EPERM')
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await new UserPhotos(db, pictures, []).removeUnreferenced()
+  expect(log).toHaveBeenCalledOnce()
+  log.mockRestore()
   expect([...lost]).toEqual(['photos/2.jpg'])
 })

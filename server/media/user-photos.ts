@@ -19,7 +19,7 @@ export class UserPhotos {
 
   /**
    * Deletes photos that are no longer used. Database triggers add a photo to `lost_photos` when the row that
-   * refers to it is deleted or changed.
+   * refers to it is deleted or changed. Errors are only logged, because the next clean-up tries again.
    */
   async removeUnreferenced(): Promise<void> {
     const unreferenced = this.#read(
@@ -35,7 +35,8 @@ export class UserPhotos {
         // A file that can't be deleted must not keep the other photos on the disk.
         errors.push(error)
       }
-    if (errors.length) throw errors[0]
+    // The other errors usually have the same cause.
+    if (errors.length) console.error(errors[0])
   }
 
   /**
