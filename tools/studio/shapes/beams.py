@@ -7,6 +7,10 @@ from .pins import add_stud_end
 from .shape import PITCH, SIDE_STUD_HEIGHT, STUD_R, Shape, block, cylinder_boxes, stud_offsets, tube_offsets
 from .solids import box, cylinder, prism
 
+BEAM_R = 3.6
+# The outline of the space between the rims of two holes.
+HOLLOW = circle(-4, 0, BEAM_R, -.66, 1.32, 6) + circle(4, 0, BEAM_R, math.pi - .66, 1.32, 6)
+
 
 def pin_brick(w, d, h, kind='pin'):
     """A brick with hollow studs and holes through its front for pins, or one for an axle."""
@@ -50,15 +54,14 @@ def pin_plate(w, d, h):
 def beam(w, d, h, last_hole='pin'):
     """A beam that lies flat, with vertical holes. If it is deeper than one stud, it is bent at the front left.
     `last_hole`: "pin", or "axle" for the one on the right."""
-    s, r, x, y = Shape(), 3.6, (w - 1) * PITCH / 2, (d - 1) * PITCH / 2
+    s, r, x, y = Shape(), BEAM_R, (w - 1) * PITCH / 2, (d - 1) * PITCH / 2
     outline = rounded_bar(x + r, r, 20)
     s.occupied.append((-x - r * .7, x + r * .7, -y - r, r - y, 0, h))
     if d > 1:
         outline = circle(-x, -y, r, math.pi, math.pi / 2, 10) + circle(x, -y, r, -math.pi / 2, math.pi, 20) + [(r - x, r - y)] + circle(-x, y, r, 0, math.pi, 20)
         s.occupied.append((-x - r, r - x, -y - r * .7, y + r * .7, 0, h))
     s.solids.append(prism(outline, 'z', 0, h))
-    hollow = circle(-4, 0, r, -.66, 1.32, 6) + circle(4, 0, r, math.pi - .66, 1.32, 6)  # between the rims of two holes
-    hollows = [[(a + p, q - y) for p, q in hollow] for a in tube_offsets(w)] + [[(q - x, b + p) for p, q in hollow] for b in tube_offsets(d)]
+    hollows = [[(a + p, q - y) for p, q in HOLLOW] for a in tube_offsets(w)] + [[(q - x, b + p) for p, q in HOLLOW] for b in tube_offsets(d)]
     for i, outline in enumerate(hollows):
         is_open = last_hole == 'axle' and i == w - 2
         s.cuts += [prism(outline, 'z', *ends) for ends in ([(-1, h + 1)] if is_open else [(-1, 3.2), (h - 3.2, h + 1)])]
@@ -74,7 +77,7 @@ def beam(w, d, h, last_hole='pin'):
 
 def thin_beam(w, d, h):
     """A thin beam that lies flat, with holes for axles at its ends and for pins between them."""
-    s, r, x = Shape(), 3.6, (w - 1) * PITCH / 2
+    s, r, x = Shape(), BEAM_R, (w - 1) * PITCH / 2
     s.solids.append(prism(rounded_bar(x + r, r, 20), 'z', 0, h))
     s.occupied.append((-x - r * .7, x + r * .7, -r, r, 0, h))
     for side in (-1, 1):
@@ -83,8 +86,7 @@ def thin_beam(w, d, h):
         s.cuts.append(prism([(side * (arm_end if a < -2 else x + a), side * b) for a, b in axle_hole()], 'z', -1, h + 1))
         s.holes.append((('axle',), (side * x, 0, 0), (side * x, 0, h)))
         if w > 2:
-            hollow = circle(-4, 0, r, -.66, 1.32, 6) + circle(4, 0, r, math.pi - .66, 1.32, 6)
-            s.cuts.append(prism([(side * (x - 4) + a, b) for a, b in hollow], 'z', -1, h + 1))
+            s.cuts.append(prism([(side * (x - 4) + a, b) for a, b in HOLLOW], 'z', -1, h + 1))
     for a in stud_offsets(w)[1:-1]:
         s.add_hole((a, 0, h / 2), 'z', 'pin', h)
     return s

@@ -127,6 +127,6 @@ def curved_inverted(w, d, h):
     for top, end in ((PLATE, y), (h, -GAP)):
         s.occupied += [(-x, x, *area) for area in slices([*section(underside, -y, end), (end, top), (-y, top)])]
     floor = [(py, z + ROOF) for py, z in underside]
-    s.add_open_studs(w, [-4], h, section(floor, 1.2 - y, -1.3))
-    s.add_open_studs(w, [4], PLATE, section(floor, -GAP, y - 1.2))
+    s.hollow_top(w, [-4], h, section(floor, 1.2 - y, -1.3))
+    s.hollow_top(w, [4], PLATE, section(floor, -GAP, y - 1.2))
     return s

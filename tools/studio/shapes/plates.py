@@ -26,8 +26,8 @@ def two_studs(w, d, h):
 
 
 def stepped(w, d, h):
-    """A plate with a higher front row, which has side studs. They are slightly too small and too low, to leave space
-    for the rounded edge above."""
+    """A plate with a higher front row, which has side studs. They are slightly too small and too low, to
+    leave space for the rounded edge above."""
     s, x, y = block(w, d, PLATE), half_size(w), half_size(d)
     s.add_box(-x, x, -y, 0, 0, h)
     s.cavity.append(box(WALL - x, x - WALL, WALL - y, -WALL, -1, h - ROOF))

@@ -84,7 +84,8 @@ class Shape:
         self.sockets = [socket for socket in self.sockets if not socket[2]]
 
     def open_underside(self):
-        """Removes the pins below a part of depth 1, which then also holds studs between the positions of the grid."""
+        """Removes the pins below a part of depth 1, which then also holds studs between the positions of the
+        grid."""
         self.cavity_solids = []
         self.sockets = [(point, direction, False) for point, direction, _ in self.sockets]
 
@@ -124,8 +125,8 @@ class Shape:
         """Adds the small pit that real parts have beneath each solid stud."""
         self.cavity += [cylinder(x, y, 1.3, z - ROOF - .1, z + .5) for (x, y, z), direction, is_hollow in self.studs if direction == UP and not is_hollow]
 
-    def add_open_studs(self, w, ys, z, floor):
-        """Hollows rows of a part from above, around studs that are open tubes. `floor`: a line of points (y, z)."""
+    def hollow_top(self, w, ys, z, floor):
+        """Hollows rows of a part from above, around studs that are tubes. `floor`: a line of points (y, z)."""
         x = half_size(w) - 1
         self.cavity.append(prism([*floor, (floor[-1][0], z + 9), (floor[0][0], z + 9)], 'x', -x, x))
         for cx in stud_offsets(w):

@@ -133,7 +133,7 @@ def inverted_slope(w, d, h):
     s.cavity.append(box(WALL - x, x - WALL, back + WALL, y - WALL, -1, h - ROOF))
     s.add_sockets(w, 1, y=back_y)
     s.add_top_studs(stud_offsets(w), [back_y], h)
-    s.add_open_studs(w, front_ys, h, section([(-y, h), (back, 1.6)], 1.3 - y, back))
+    s.hollow_top(w, front_ys, h, section([(-y, h), (back, 1.6)], 1.3 - y, back))
     if d == 3:
         s.cuts += [cylinder(x, 0, STUD_R, -1, 1.6) for x in stud_offsets(w)]  # space for studs below the flat slope
         if w == 2:  # walls between the open studs
@@ -165,6 +165,6 @@ def double_inverted_slope(w, d, h):
     s.cavity_solids += [box(-.8, .8, *sorted((side * 2.8, side * 9)), -2, 9) for side in (-1, 1)]
     s.add_top_studs(stud_offsets(w), stud_offsets(d - 2), PLATE)
     floor = [(edge + .8, 2.4), (y - .8, h - .8)]
-    s.add_open_studs(w, [edge + 4], h, floor)
-    s.add_open_studs(w, [-edge - 4], h, [(-a, b) for a, b in floor[::-1]])
+    s.hollow_top(w, [edge + 4], h, floor)
+    s.hollow_top(w, [-edge - 4], h, [(-a, b) for a, b in floor[::-1]])
     return s

@@ -77,7 +77,7 @@ def inverted_tile(w, d, h):
     s, a = Shape(), half_size(w)
     s.solids += [box(-a, a, -a, a, 0, h - .4), box(.4 - a, a - .4, .4 - a, a - .4, 0, h)]
     s.occupied.append((-a, a, -a, a, 0, h))
-    s.add_open_studs(w, stud_offsets(d), h, [(1.1 - a, ROOF), (a - 1.1, ROOF)])
+    s.hollow_top(w, stud_offsets(d), h, [(1.1 - a, ROOF), (a - 1.1, ROOF)])
     for x, y in ((4, 0), (0, 4), (-4, 0), (0, -4)):  # walls between the studs, with ribs towards the middle
         s.cavity_solids += [strip(x - y / 2, y + x / 2, x + y / 2, y - x / 2, .8, -1, h), strip(x * .4, y * .4, x, y, .8, -1, h)]
     return s
