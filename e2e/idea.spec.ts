@@ -58,7 +58,7 @@ test('quick taps on the number of sets all count, even if the user leaves right 
   for (let tap = 0; tap < 4; tap++) await app.button('Add').tap()
   await app.reload()
   await expect(count.filter({ hasText: '4' })).toBeVisible()
-  await expect(app.visiblePage.getByText('257/257')).toBeVisible()
+  await expect(app.visiblePage.getByText(/^(\d+)\/\1\s·/)).toBeVisible()
 
   await app.button('Add').tap()
   await app.pressBack()

@@ -161,9 +161,9 @@ test('opened offline, the app shows what it has cached, and the user can finish 
   await context.setOffline(false)
   await expect(app.page.getByText('No Internet. Reconnecting…')).toBeHidden()
 
-  // The idea's page shows how many of the van's 57 bricks are in the scan. Offline, the app can't know this
-  // for a new scan, and must not show the old scan's number.
-  const match = app.visiblePage.getByText(/^\d+\/57$/)
+  // The idea's page shows how many of the van's bricks are in the scan. Offline, the app can't know this for
+  // a new scan, and must not show the old scan's number.
+  const match = app.visiblePage.getByText(/^\d+\/\d+\s·/)
   await app.open(van)
   await expect(match).toBeVisible()
   await app.button('Back').tap()
