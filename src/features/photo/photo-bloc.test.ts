@@ -81,6 +81,8 @@ it('saves a photo that could not be posted, and posts it once after a restart', 
   const reopened = open()
   await reopened.opened()
   expect(reopened.state).toMatchObject({ postStatus: 'error', status: 'captureSuccess' })
+  // From the moment it appears as posted, the photo can be restored.
+  reopened.on('posted', (shown) => shown && expect(posted.size).toBe(1))
   await Promise.all([reopened.photoSubmitted(), reopened.photoSubmitted()])
   expect(reopened.state).toMatchObject({ postStatus: 'success', posted: { saved: 1 } })
   expect([server.received.length, pending.size, posted.size]).toEqual([1, 0, 1])

@@ -138,10 +138,11 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
       const photo = turns ? await this.dependencies.preparePhoto(taken, { quarterTurns: -turns }) : taken
       await this.dependencies.pendingPhotos.save(purpose.key, photo, purpose.page)
       const saved = await purpose.save(photo, (sentPercent) => this.emit({ sentPercent }))
+      // Must end before the photo appears as posted: from then on, the browser may discard the page.
+      if (!this.isClosed) await this.dependencies.postedPhotos.save(purpose.key, photo)
       await this.dependencies.pendingPhotos.delete(purpose.key)
       this.emit({ postStatus: 'success', posted: { saved, photo } })
       if (this.isClosed) return 'saved'
-      void this.dependencies.postedPhotos.save(purpose.key, photo)
       this.#sounds.playSoundEffect(purpose.savedSound, 'lightImpact')
       return 'saved'
     } catch (error) {
