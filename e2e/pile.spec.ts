@@ -132,6 +132,36 @@ test('a brick gets only one box, even if the response is lost', async ({ app, pa
   expect(await count()).toBe(before + 1)
 })
 
+test('a double tap in the part finder changes no other brick', async ({ app, page }) => {
+  await app.open()
+  await app.openPage('/scanEdit', { scanId: await app.seedPocket('demo') })
+  await app.tapButton('Next')
+  let changeCount = 0
+  await app.mockOperation('PomUpdateParts', (route) => {
+    changeCount++
+    return route.fallback()
+  })
+  await app.visiblePage
+    .getByTestId(/^pmScanEditChangeStepToClass_/)
+    .first()
+    .tap()
+  const finder = page.getByRole('dialog')
+  // The finder continues with the next uncertain brick.
+  await finder.getByRole('button', { name: 'Mark as unknown' }).dblclick()
+  await app.waitForNetworkIdle()
+  expect(changeCount).toBe(1)
+
+  await finder.getByRole('button', { name: 'Plates', exact: true }).first().tap()
+  // The parts of a category appear where the categories were.
+  await finder
+    .getByRole('button', { name: /^Plates/ })
+    .last()
+    .dblclick()
+  await app.waitForNetworkIdle()
+  await expect(finder).toBeVisible()
+  expect(changeCount).toBe(1)
+})
+
 test('a swipe deletes a brick, unless the phone interrupts it', async ({ app, page }) => {
   await app.open()
   const scanId = await app.seedPocket('01')

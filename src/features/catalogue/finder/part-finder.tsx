@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useRef, useState } from 'react'
+import { Fragment, type ReactNode, useMemo, useRef, useState } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { type PartShape, shapeOf, unknownShape } from '../../../core/models/part-shape'
 import type { Brick } from '../../../core/models/brick'
@@ -66,9 +66,10 @@ function PartFinder({
     () => new PartBrowserBloc((query) => catalogue.search(query), { group: 'Guesses' }, catalogue.events),
   )
   const { group, category, query } = useStateOf(browser)
+  const brickId = bricks[0]?.partId
   const guesses = useMemo(() => partsByNumber(categories, bestGuesses(bricks)), [categories, bricks])
   const header = useRef<HTMLElement>(null)
-  const isScrolled = useIsScrolled(header, `${group} ${category} ${bricks[0]?.partId}`)
+  const isScrolled = useIsScrolled(header, `${group} ${category} ${brickId}`)
 
   const pick = (shape: PartShape) => {
     const nextBricks = onPick(shape, bricks)
@@ -115,36 +116,45 @@ function PartFinder({
           className={styles.search}
         />
       </header>
-      {categories.length === 0 ? (
-        status === 'error' ? (
-          <ErrorState onRetry={() => void catalogue.load()} />
+      {/* The next brick gets buttons of its own, so that a double tap doesn't change that brick too. */}
+      <Fragment key={brickId}>
+        {categories.length === 0 ? (
+          status === 'error' ? (
+            <ErrorState onRetry={() => void catalogue.load()} />
+          ) : (
+            <Loader placement="page" />
+          )
         ) : (
-          <Loader placement="page" />
-        )
-      ) : (
-        <PartResults browser={browser} categories={categories} previews={previews} {...cellProps}>
-          {guesses.length > 0 && (
-            <Appear key={bricks[0]?.partId} className={styles.guesses}>
-              <h2 className={styles.heading}>{t('Best guesses')}</h2>
-              <PartsGrid parts={guesses} testId="pmScanSuggestedPart_" {...cellProps} />
-            </Appear>
-          )}
-          {recent.length > 0 && (
-            <>
-              <h2 className={styles.heading}>
-                <Icon name="recent-dashed-m" /> {t('Recent')}
-              </h2>
-              <PartsGrid parts={partsByNumber(categories, recent)} {...cellProps} onLongPress={undefined} />
-            </>
-          )}
-        </PartResults>
-      )}
-      <footer className={styles.footer}>
-        <SelectedBricks key={bricks[0]?.partId} photo={photo} bricks={bricks} />
-        <PrimaryButton tone="white" size="m" className={styles.unknown} onClick={() => pick(unknownShape)}>
-          {t('Mark as unknown')}
-        </PrimaryButton>
-      </footer>
+          <PartResults browser={browser} categories={categories} previews={previews} {...cellProps}>
+            {guesses.length > 0 && (
+              <Appear className={styles.guesses}>
+                <h2 className={styles.heading}>{t('Best guesses')}</h2>
+                <PartsGrid parts={guesses} testId="pmScanSuggestedPart_" {...cellProps} />
+              </Appear>
+            )}
+            {recent.length > 0 && (
+              <>
+                <h2 className={styles.heading}>
+                  <Icon name="recent-dashed-m" /> {t('Recent')}
+                </h2>
+                <PartsGrid parts={partsByNumber(categories, recent)} {...cellProps} onLongPress={undefined} />
+              </>
+            )}
+          </PartResults>
+        )}
+        <footer className={styles.footer}>
+          <SelectedBricks photo={photo} bricks={bricks} />
+          <PrimaryButton
+            name="unknown"
+            tone="white"
+            size="m"
+            className={styles.unknown}
+            onClick={() => pick(unknownShape)}
+          >
+            {t('Mark as unknown')}
+          </PrimaryButton>
+        </footer>
+      </Fragment>
     </div>
   )
   if (!tips) return finder
