@@ -36,8 +36,11 @@ it('keeps showing its data when a background load fails, unless the data no long
   void holder.load({ isUserInitiated: false })
   await holder.respond(1, offline)
   expect(holder.state).toEqual({ status: 'success', thing: 'duck' })
+  holder.events.send('ConnectionRestored', {})
+  await holder.respond(2, 'goose')
+  expect(holder.state).toEqual({ status: 'success', thing: 'goose' })
   void holder.load({ isUserInitiated: false })
-  await holder.respond(2, gone)
+  await holder.respond(3, gone)
   expect(holder.state.status).toBe('gone')
 })
 

@@ -40,7 +40,7 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
     onStatus,
     latestGuard = this.createLatestGuard(),
   }: LoaderOptions<Data>): Load {
-    let hasFailed = false
+    let needsRetry = () => false
     /**
      * Whether the loading or error status is still visible. If so, even a background load has to replace it.
      */
@@ -50,21 +50,18 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
       const showsStatus = isUserInitiated || isStatusShown()
       const isLatest = latestGuard()
       isStatusShown = () => showsStatus && isLatest()
-      if (isUserInitiated) {
-        hasFailed = false
-        onStatus('loading')
-      }
+      needsRetry = () => false
+      if (isUserInitiated) onStatus('loading')
       try {
         const data = await request(onStale)
         if (!isLatest()) return
-        hasFailed = false
         isStatusShown = () => false
         onSuccess(data)
       } catch (error) {
         const status = loadStatusOf(error)
-        if (isLatest() && (showsStatus || status === 'gone')) {
-          hasFailed = status === 'error'
-          onStatus(status)
+        if (isLatest()) {
+          if (status === 'error') needsRetry = isLatest
+          if (showsStatus || status === 'gone') onStatus(status)
         }
         throwUnlessApiError(error)
       }
@@ -78,10 +75,7 @@ export abstract class LoadingHolder<State extends object> extends StateHolder<St
       return (latestLoad = thisLoad)
     }
     this.onClose(
-      this.#events.on(
-        'ConnectionRestored',
-        () => hasFailed && isStatusShown() && void load({ isUserInitiated: false }),
-      ),
+      this.#events.on('ConnectionRestored', () => needsRetry() && void load({ isUserInitiated: false })),
     )
     return load
   }

@@ -1,5 +1,6 @@
 export { fetchScanPhoto } from './api'
 export * from './observe-parts'
+export * from './reload-once-reconnected'
 export * from './scan-age'
 export * from './source-icon'
 export * from './source-name'

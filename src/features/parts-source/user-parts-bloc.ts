@@ -27,7 +27,7 @@ declare module '../../core/events' {
        * then outdated.
        */
       readonly pile?: PileInfo
-      /** Whether another phone of the user has made the change. */
+      /** Whether another phone of the user has made the change, or one whose response was lost. */
       readonly isFromOtherDevice?: boolean
     }
   }

@@ -281,6 +281,18 @@ it('shows the number of sets from another phone, but not over a newer tap', asyn
   expect(count()).toBe(9)
 })
 
+it('shows the new number of sets after a reconnect if only the response was lost', async () => {
+  const { page, events, responses } = await openPage({ UpdatePoMUserSetCount: failOffline })
+  const { pom_buildable } = responses.GetPocketIdea!({}) as { pom_buildable: object }
+  const saving = page.setCountChanged(3).catch(({ kind }: ApiError) => kind)
+  await vi.advanceTimersByTimeAsync(500)
+  expect([await saving, page.state.idea?.set?.userCount]).toEqual(['offline', 2])
+  responses.GetPocketIdea = () => ({ pom_buildable: { ...pom_buildable, user_inventory_count: 3 } })
+  events.send('ConnectionRestored', {})
+  await vi.advanceTimersByTimeAsync(0)
+  expect(page.state.idea?.set?.userCount).toBe(3)
+})
+
 it('reverts changes that could not be saved', async () => {
   const { page, isSaved, responses, receivedEvents } = await openPage({
     UpdatePoMUserSetCount: () => ({ update_pom_user_set_count: { success: false } }),

@@ -1,4 +1,4 @@
-import type { OnStale } from '../../../core/api/api'
+import { isServerReached, type OnStale } from '../../../core/api/api'
 import { createSerialQueue } from '../../../core/serial-queue'
 import { LoadingHolder } from '../../../core/loading-holder'
 import type { IdeaItem, IdeaSummary } from '../../../core/models/idea'
@@ -10,6 +10,7 @@ import type { PickServices } from '../../../core/services'
 import { wait } from '../../../core/wait'
 import { webUrl } from '../../../core/settings/app-config'
 import { createPostList } from '../../community'
+import { reloadOnceReconnected } from '../../parts-source'
 import type { SharedLink } from '../../share'
 import { ideaShareLink } from '../idea-share-link'
 import { countInstructionPages, fetchIdea, fetchIdeaPhotos, saveSetCount } from './api'
@@ -237,6 +238,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
         this.#hasUnsavedSetCount = false
         this.#changeSetCount(this.#savedSetCount)
       }
+      if (!isServerReached(error)) reloadOnceReconnected(events)
       throw error
     }
   }

@@ -56,7 +56,7 @@ test('a removed brick keeps its position until the pile is sorted again', async 
   expect(groups()).toEqual(['Bricks: slope', 'Plates: tile', 'Unknown: unnamed', 'Removed: brick'])
 })
 
-test('a pocket that cannot be renamed keeps its name', async () => {
+test('a pocket that cannot be renamed keeps its name, unless only the response was lost', async () => {
   const { services, page } = await openPilePage()
   const named = () => page.state.scans.map(({ scanNumber, scanName }) => `${scanNumber} ${scanName}`)
   services.mockOperation(PomUpdateScan, failOffline)
@@ -64,6 +64,12 @@ test('a pocket that cannot be renamed keeps its name', async () => {
   expect(named()).toEqual(['4 Grays'])
   await expect(saving).rejects.toThrow(ApiError)
   expect(named()).toEqual(['3 Rainy Sunday'])
+
+  services.mockOperation(PomScansSummary, () => ({
+    user_scans_summary: [{ scan_id: 'pocket', scan_name: 'Grays', scan_number: 4 }],
+  }))
+  services.events.send('ConnectionRestored', {})
+  await vi.waitFor(() => expect(named()).toEqual(['4 Grays']))
 })
 
 test('a quick-play pile shows how many of its bricks were reviewed', async () => {

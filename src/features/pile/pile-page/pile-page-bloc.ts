@@ -1,11 +1,16 @@
+import { isServerReached } from '../../../core/api/api'
 import type { ScanSummary } from '../../../core/models/scan-summary'
+import { createSerialQueue } from '../../../core/serial-queue'
 import { onChange } from '../../../core/state-holder'
+import { reloadOnceReconnected } from '../../parts-source'
 import type { PocketLabel } from '../../pockets'
 import { fetchPile, updateScan } from '../api'
 import { type BrickServices, BricksPageBloc } from '../bricks/bricks-page-bloc'
 
 /** Holds the bricks of one scan. `scanId`: id of a pocket; undefined for the quick-play scan. */
 export class PilePageBloc extends BricksPageBloc {
+  readonly #enqueueLabel = createSerialQueue()
+
   constructor(
     services: BrickServices,
     readonly scanId: string | undefined,
@@ -38,16 +43,19 @@ export class PilePageBloc extends BricksPageBloc {
    * Changes number and name of the pocket. If they can't be saved, it restores the previous ones and throws.
    */
   async scanNameChanged({ number, name }: PocketLabel): Promise<void> {
+    const { api, events } = this.services
     const [previousScan] = this.state.scans
     if (!previousScan) return
-    this.#changeScan({ scanNumber: number, scanName: name })
+    const label = { scanNumber: number, scanName: name }
+    this.#changeScan(label)
     try {
-      await updateScan(this.services.api, previousScan.id, { scanNumber: number, scanName: name })
+      await this.#enqueueLabel(() => updateScan(api, previousScan.id, label))
     } catch (error) {
       this.#changeScan({ scanNumber: previousScan.scanNumber, scanName: previousScan.scanName })
+      if (!isServerReached(error)) reloadOnceReconnected(events)
       throw error
     }
-    this.services.events.send('PartsChanged', {})
+    events.send('PartsChanged', {})
   }
 
   #changeScan(change: Partial<ScanSummary>): void {
