@@ -1,5 +1,6 @@
 // Measures how well the recogniser works on photos with known bricks: `npm run bench:recognition`. To measure
-// other photos, add `-- PHOTO…`.
+// other photos, add `-- PHOTO…`. With `-- --once`, each photo is recognised once instead of three times, and the
+// results are also printed for each part.
 import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -45,8 +46,8 @@ const photosIn = (name: string) => {
     .map((file) => path + file)
 }
 const families = new Map(readCatalogue().colours.map(({ name, family }) => [name, family]))
-/** Count of each mistake, such as "3001 instead of 3003". */
-const mistakes = new Map<string, number>()
+/** For each part, the first suggestions for its bricks; undefined for bricks that weren't found. */
+const suggestionsByPart = new Map<string, (string | undefined)[]>()
 /** Confidence and correctness of the first suggestion for each brick. */
 const firstSuggestions: { readonly score: number; readonly isCorrect: boolean }[] = []
 const percent = (count: number, total: number) => `${((100 * count) / Math.max(1, total)).toFixed(1)} %`
@@ -93,16 +94,13 @@ function compare(photo: string, detected: readonly FoundBrick[]): Counts {
     if (!matched.has(detection)) firstSuggestions.push({ score: detection.score, isCorrect: false })
   for (const brick of bricks) {
     const detection = matches.get(brick)
+    suggestionsByPart.set(brick.part, [...(suggestionsByPart.get(brick.part) ?? []), detection?.part])
     if (!detection) continue
     counts.found++
     if (detection.family === families.get(brick.colour)) counts.family++
     if (detection.colour === brick.colour) counts.colour++
     firstSuggestions.push({ score: detection.score, isCorrect: detection.part === brick.part })
     if (detection.part === brick.part) counts.first++
-    else {
-      const mistake = `${detection.part} instead of ${brick.part}`
-      mistakes.set(mistake, (mistakes.get(mistake) ?? 0) + 1)
-    }
     if (detection.suggestions.some(({ part }) => part === brick.part)) counts.five++
   }
   return counts
@@ -116,6 +114,37 @@ const printCounts = (name: string, counts: Counts) =>
     ...(Object.keys(metrics) as Metric[]).map((metric) => percent(counts[metric], counts.bricks)),
     percent(counts.false, counts.detected),
   ])
+
+/** Prints the most frequent mistakes, or those of each part. */
+function printMistakes(): void {
+  const mistakesByPart = [...suggestionsByPart].map(([part, suggestions]) => {
+    const wrong = suggestions.filter((suggestion) => suggestion !== part)
+    const counts = [...new Set(wrong)].map(
+      (suggestion) => [suggestion, wrong.filter((each) => each === suggestion).length] as const,
+    )
+    return { part, suggestions, wrong, counts: counts.sort((a, b) => b[1] - a[1]) }
+  })
+  suggestionsByPart.clear()
+  if (isOnce)
+    for (const { part, suggestions, wrong, counts } of mistakesByPart.sort(
+      (a, b) => b.suggestions.length - a.suggestions.length,
+    ))
+      console.log(
+        part.padEnd(12) +
+          String(suggestions.length).padStart(5) +
+          percent(suggestions.length - wrong.length, suggestions.length).padStart(10) +
+          counts.map(([suggestion, times]) => `  ${suggestion ?? 'not found'} (${times})`).join(''),
+      )
+  else {
+    const frequent = mistakesByPart
+      .flatMap(({ part, counts }) => counts.map(([suggestion, times]) => ({ part, suggestion, times })))
+      .filter(({ suggestion }) => suggestion)
+      .sort((a, b) => b.times - a.times)
+      .slice(0, 8)
+    const texts = frequent.map(({ part, suggestion, times }) => `${suggestion} instead of ${part} (${times})`)
+    console.log(`most frequent mistakes: ${texts.join(', ')}`)
+  }
+}
 
 /**
  * For each range of confidence, prints the share of correct suggestions. This share should lie within the
@@ -197,8 +226,9 @@ async function measure(heading: string, photos: readonly string[]): Promise<void
   for (const photo of photos) {
     const content = readFileSync(photo)
     const detected = await recognise(content)
-    for (const [i, retake] of Object.values(retakes).entries())
-      samePartCounts[i]! += await countSameParts(content, detected, retake)
+    if (!isOnce)
+      for (const [i, retake] of Object.values(retakes).entries())
+        samePartCounts[i]! += await countSameParts(content, detected, retake)
     const counts = compare(photo, detected)
     for (const key of Object.keys(totals) as (keyof Counts)[]) totals[key] += counts[key]
     printCounts(photo.split('/').at(-1)!, counts)
@@ -209,18 +239,17 @@ async function measure(heading: string, photos: readonly string[]): Promise<void
     ...Object.values(metrics).map(({ target }) => (target ? `${target} %` : '')),
     'under 5 %',
   ])
-  const frequentMistakes = [...mistakes].sort((a, b) => b[1] - a[1]).slice(0, 8)
-  console.log(
-    `most frequent mistakes: ${frequentMistakes.map(([mistake, times]) => `${mistake} (${times})`).join(', ')}`,
-  )
-  mistakes.clear()
+  printMistakes()
   printAccuracyByConfidence()
+  if (isOnce) return
   const shares = Object.keys(retakes).map(
     (name, i) => `${name} ${percent(samePartCounts[i]!, totals.detected)}`,
   )
   console.log(`same part when the photo is taken again: ${shares.join(', ')} (target: 90 %)\n`)
 }
 
+const ownPhotos = process.argv.slice(2).filter((argument) => argument !== '--once')
+const isOnce = process.argv.includes('--once')
 const recogniser = createRecogniser()
 const dataFolder = mkdtempSync(join(tmpdir(), 'recognition-'))
 const pictures = new Pictures(dataFolder)
@@ -231,7 +260,6 @@ async function recognise(photo: Buffer): Promise<FoundBrick[]> {
   return recogniser.recognise(await pictures.readPhoto(path))
 }
 
-const ownPhotos = process.argv.slice(2)
 if (ownPhotos.length > 0) await measure('your photos', ownPhotos)
 else {
   await measure('samples', photosIn('../samples/'))
