@@ -58,8 +58,8 @@ test('a few dozen bricks are usually enough for an idea and for puzzles', () => 
     }),
   )
   console.table(shares) // in percent
-  expect(shares['20 bricks']!['an idea']).toBeGreaterThanOrEqual(50)
-  expect(shares['30 bricks']!['an idea']).toBeGreaterThanOrEqual(80)
+  expect(shares['20 bricks']!['an idea']).toBeGreaterThanOrEqual(60)
+  expect(shares['30 bricks']!['an idea']).toBeGreaterThanOrEqual(90)
   expect(shares['30 bricks']!['a card']).toBeGreaterThanOrEqual(70)
   expect(shares['30 bricks']!['four cards']).toBeGreaterThanOrEqual(25)
 })
