@@ -71,7 +71,7 @@ export default function FirstRunPage({ services, hasLink, isVisible }: FirstRunP
   }
 
   return (
-    <div ref={page} className={styles.firstRun} data-testid="firstRun">
+    <div ref={page} className={styles.firstRun} data-testid="firstRun" inert={isDone}>
       <div key={step} className={styles.step}>
         {step === 1 && (
           <WelcomeStep
