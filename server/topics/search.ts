@@ -4,13 +4,18 @@
  */
 const sizeSeparator = /(?<=\d)\s*(?:[x×х*]|by|mal|por|par|на|乘以?)\s*(?=\d|$)/g
 
-/** Splits a text into lower-case words without accents. A size such as "2 x 4" becomes one word: "2×4". */
+/**
+ * Splits a text into lower-case words without accents, "ß" and "œ". A size such as "2 x 4" becomes one word:
+ * "2×4".
+ */
 export function toSearchWords(text: string): string[] {
   const words = text
     .slice(0, 200)
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .toLowerCase()
+    .replaceAll('ß', 'ss')
+    .replaceAll('œ', 'oe')
     .replace(sizeSeparator, '×')
     // Separates words and numbers, because Chinese texts have no space between them.
     .replace(/(?<=\p{Script=Han})(?=\d)|(?<=\d)(?=\p{Script=Han})/gu, ' ')

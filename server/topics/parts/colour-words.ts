@@ -1,7 +1,7 @@
 /** Colour words in the form that `toSearchWords` returns: in lower case and without accents. */
 const colourPatterns = {
   en: /^(?:reds?|oranges?|yellows?|blues?|greens?|turquoises?|browns?|tan|purples?|violet|pinks?|blacks?|gr[ae]ys?|whites?|clear|transparent|light|dark)$/,
-  de: /^(?:hell|dunkel)?(?:rot|orange|gelb|blau|grue?n|tue?rkis|braun|beige|lila|violett|pink|rosa|schwarz|grau|wei(?:ß|ss)|durchsichtig|transparent)(?:e[mnrs]?)?$|^(?:hell|dunkel)(?:e[mnrs]?)?$/,
+  de: /^(?:hell|dunkel)?(?:rot|orange|gelb|blau|grue?n|tue?rkis|braun|beige|lila|violett|pink|rosa|schwarz|grau|weiss|durchsichtig|transparent)(?:e[mnrs]?)?$|^(?:hell|dunkel)(?:e[mnrs]?)?$/,
   es: /^(?:roj[oa]|naranja|amarill[oa]|azul|verde|turquesa|marron|morad[oa]|violeta|rosa|negr[oa]|gris|blanc[oa]|clar[oa]|oscur[oa]|transparente)(?:e?s)?$/,
   fr: /^(?:rouge|orange|jaune|bleue?|verte?|turquoise|marron|brune?|violet(?:te)?|rose|noire?|grise?|blanc(?:he)?|claire?|foncee?|transparente?)s?$/,
   ru: /^(?:(?:светл|темн)о)?(?:красн|оранжев|желт|син|голуб|зелен|бирюзов|коричнев|бежев|фиолетов|розов|черн|сер|бел|прозрачн|светл|темн)(?:о|[аеиоуыюягмх]{2,3})$/,

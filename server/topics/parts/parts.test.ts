@@ -37,6 +37,9 @@ test.each([
   ['轮', 'Wheels'],
   ['Reifen', 'Wheels'],
   ['Zahnrad', 'Beams and Axles'],
+  ['fleur', 'Plants'],
+  ['Tasse', 'Figures'],
+  ['oeil', 'Round Plates'],
 ])('a part is found by "%s"', async (searchQuery, category) => {
   const { pom_part_catalog } = await client.request(GetPomPartCatalog, { searchQuery })
   expect(pom_part_catalog!.categorized_results.map((one) => one!.name)).toContain(category)

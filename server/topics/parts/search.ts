@@ -33,19 +33,33 @@ function matchesWholeSize(part: Part, word: string): boolean {
 
 /** Synonyms that users search for, by the word in the English name of the part. */
 const synonyms: Readonly<Record<string, string>> = {
+  Arch: 'bridge Brücke puente pont мост 桥',
+  Bar: 'rod stick Stab palo bâton палка 棍',
   Brick: 'block Klotz bloque кубик',
+  Dish: 'bowl Schale Teller cuenco assiette bol миска 盘子',
+  Flag: 'Flagge',
   Flower: 'цветок',
   Gear: 'cog',
+  Glass: 'pane Scheibe',
+  Goblet: 'cup glass Becher Tasse Glas vaso tasse verre чашка стакан 杯子',
   Horn: 'claw Kralle garra griffe коготь 爪',
-  Jewel: 'diamond Diamant diamante diamant алмаз 钻石',
+  Jewel: 'diamond gem Diamant diamante diamant алмаз 钻石',
+  Leaves: 'leaf Blatt',
+  Panel: 'wall Mauer pared mur стена 墙',
+  Petals: 'flower Blume flor fleur цветок',
+  Pin: 'peg Stift',
   Plate: 'flat flach plano plana plat плоский 扁 薄',
   Seat: 'chair Stuhl silla chaise стул 椅子',
-  Slope: 'roof Dachstein tejado toit крыша 屋顶',
+  Slope: 'roof Dachstein tejado techo toit крыша 屋顶',
+  Smile: 'face Gesicht cara visage лицо 脸',
   Swirl: 'cream Eis helado glace мороженое 冰淇淋',
   Tile: 'flat smooth flach glatt plano plana liso lisa plat lisse плоский гладкий 扁 薄 光滑',
   Tooth: 'claw Kralle garra griffe коготь 爪',
-  Tree: 'Baum árbol arbre дерево 树',
+  Tread: 'chain track Raupe chaîne цепь 链',
+  Tree: 'Tannenbaum Weihnachtsbaum Baum árbol arbre дерево 树',
   Tyre: 'tire шина 轮胎',
+  Wedge: 'wing Flügel ala aile крыло 翅膀',
+  Window: '窗户',
 }
 
 const wordsCache = new WeakMap<Part, string[]>()
