@@ -1,4 +1,5 @@
-"""Tests that the finder's training boxes match the bricks, however a photo is cropped and rotated.
+"""Tests that the finder's training boxes match the bricks, however a photo is cropped and rotated, and that a
+namer still knows its parts when the catalogue grows.
 
 /usr/bin/python3 train_test.py"""
 import math
@@ -6,9 +7,10 @@ import tempfile
 
 import cv2
 import numpy as np
+import torch
 
 import train
-from scenes import IS_TRANSPARENT, HEIGHT, LINEAR_RGB, PIECE_DTYPE, WIDTH
+from scenes import IS_TRANSPARENT, HEIGHT, LINEAR_RGB, PARTS, PIECE_DTYPE, WIDTH
 
 TABLE = np.array([20, 20, 20])
 
@@ -36,7 +38,18 @@ def is_brick_at(crop, x, y):
     return crop.picture[y, x].min() > 60
 
 
+def most_probable_part(namer, parts):
+    pictures, features = torch.zeros(1, 3, namer.SIDE, namer.SIDE), torch.ones(1, 6)
+    return parts[namer.eval()(pictures, features)[0].argmax()]
+
+
 with tempfile.TemporaryDirectory() as folder:
+    known_parts = [part for part in reversed(PARTS) if part != '3005'] + ['former part']
+    namer = train.networks.Namer(len(known_parts))
+    namer.part.bias.data[known_parts.index('3004')] += 9
+    train.save_weights(namer.state_dict(), folder + '/namer.pt', known_parts)
+    assert most_probable_part(train.load_network('namer', folder + '/namer.pt'), PARTS) == '3004'
+
     write_photo(folder + '/1')
     rng, checked = np.random.default_rng(1), 0
     for _ in range(60):

@@ -19,11 +19,11 @@ interface Brick {
 }
 
 const metrics = {
-  found: { title: 'found', target: 95 },
+  found: { title: 'found', target: 98 },
   family: { title: 'colour family', target: 90 },
   colour: { title: 'exact colour', target: undefined },
-  first: { title: 'part (top 1)', target: 60 },
-  five: { title: 'part (top 5)', target: 85 },
+  first: { title: 'part (top 1)', target: 85 },
+  five: { title: 'part (top 5)', target: 97 },
 } as const
 type Metric = keyof typeof metrics
 type Counts = Record<Metric | 'bricks' | 'false' | 'detected', number>
@@ -237,7 +237,7 @@ async function measure(heading: string, photos: readonly string[]): Promise<void
   printRow('target', [
     '',
     ...Object.values(metrics).map(({ target }) => (target ? `${target} %` : '')),
-    'under 5 %',
+    'under 3 %',
   ])
   printMistakes()
   printAccuracyByConfidence()
@@ -274,7 +274,7 @@ else {
     times.push((performance.now() - start) / 1000)
   }
   const seconds = times.sort((a, b) => a - b)[2]!.toFixed(2)
-  console.log(`12 megapixels, ${bricks(fullest!)} bricks: ${seconds} s (target: under 2 s)`)
+  console.log(`12 megapixels, ${bricks(fullest!)} bricks: ${seconds} s (target: under 1 s)`)
 }
 await Promise.all([pictures.decoders.close(), recogniser.close()])
 rmSync(dataFolder, { recursive: true })
