@@ -1,4 +1,4 @@
-"""Renders the pictures of the first run and of the introduction to pockets.
+"""Renders pictures that are part of the app.
 
 blender -b -P intro.py -- COMMAND ...   (see README.md)"""
 import math
@@ -9,7 +9,9 @@ from pathlib import Path
 sys.path.insert(0, str(Path(__file__).resolve().parent))
 
 import bpy
+import numpy as np
 from mathutils import Matrix, Vector
+from PIL import Image
 
 import film
 import materials
@@ -17,9 +19,11 @@ import model as models
 import parts
 import pile
 import scenes
+import spread
 import stage
 from render import DEFAULT_VIEW
 
+ROOT = Path(__file__).resolve().parents[2]
 SIMPLE_CATEGORIES = ('Bricks', 'Plates', 'Slopes', 'Round', 'Round Plates', 'Tiles', 'Curved Slopes')
 
 
@@ -39,14 +43,21 @@ def tile(name, size, output_file, draft=False):
     film.save(film.on_transparent(*film.render_light(int(size), int(size), 6 if draft else 16, is_transparent=True, bounces=8)), output_file)
 
 
-def yellows(output_file, draft=False):
-    """A pocket's yellow bricks, spread out on paper."""
-    colours, rng = ['Yellow'] * 4 + ['Bright Light Orange'] * 2 + ['Bright Light Yellow', 'Trans-Yellow'], random.Random(6)
-    pieces = [pile.Piece(rng.choice(simple_parts(9))['number'], rng.choice(colours)) for _ in range(36)]
-    rng = random.Random(52)
-    pile.drop_pieces(pieces, rng, is_spread=True)
+POCKETS = {  # colours of the bricks in each pocket
+    'yellows': ['Yellow'] * 4 + ['Bright Light Orange'] * 2 + ['Bright Light Yellow', 'Trans-Yellow'],
+    'blues': ['Blue'] * 4 + ['Medium Azure'] * 3 + ['Dark Azure', 'Medium Blue', 'Dark Blue', 'Trans-Light Blue'],
+    'garden': ['Lime'] * 3 + ['Bright Green'] * 2 + ['Green'] * 3 + ['Bright Pink', 'White'],
+    'reds': ['Red'] * 6 + ['Dark Red', 'Coral', 'Trans-Red'],
+}
+
+
+def pocket(name, width, output_file, draft=False):
+    """The bricks of a pocket, spread out on paper."""
+    rng = random.Random(6)
+    pieces = [pile.Piece(rng.choice(simple_parts(9))['number'], rng.choice(POCKETS[name])) for _ in range(36)]
+    spread.spread_out(pieces, (21, 28), rng, roundness=6, gap=1.2)
     pile.add_table_and_light(pile.place_camera(pieces, rng), 'paper')
-    linear_image, _ = film.render_light(750, 1000, 6 if draft else 20)
+    linear_image, _ = film.render_light(int(width), int(width) * 4 // 3, 6 if draft else 20)
     film.save(film.to_srgb(film.compress_highlights(linear_image[..., :3] * 1.25, .78)), output_file, 86)
 
 
@@ -92,8 +103,15 @@ def friends(output_file, draft=False):
     film.save(film.to_srgb(film.compress_highlights(linear_image[..., :3])), output_file, 88)
 
 
+def smaller(source, width, height, output_file, left='0', top='0', right='1', bottom='1', draft=False):
+    """A smaller version of another picture, or of a section of it in fractions of its size."""
+    picture = Image.open(ROOT / source).convert('RGB')
+    section = [float(edge) * length for edge, length in zip((left, top, right, bottom), picture.size * 2)]
+    film.save(np.asarray(picture.resize((int(width), int(height)), Image.LANCZOS, section)) / 255, output_file)
+
+
 if __name__ == '__main__':
     arguments = sys.argv[sys.argv.index('--') + 1:]
     command, *command_arguments = [word for word in arguments if word != '--draft']
     bpy.ops.wm.read_factory_settings(use_empty=True)
-    {f.__name__: f for f in (tile, yellows, friends)}[command](*command_arguments, draft='--draft' in arguments)
+    {f.__name__: f for f in (tile, pocket, friends, smaller)}[command](*command_arguments, draft='--draft' in arguments)
