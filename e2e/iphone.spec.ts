@@ -19,7 +19,7 @@ test('on an iPhone, a new user scans a pile, builds from it and posts a photo', 
   await phone.tap('I’m in!')
   await phone.setStorageFlags('notificationPromptShownKey')
   await phone.reload()
-  await phone.waitForText('Harbour Light')
+  await phone.waitForText('Common')
   await phone.tap('Ideas')
   await phone.tap('Search design')
   await phone.fill('fox', 'main > section:not([inert]) input')

@@ -230,8 +230,8 @@ test('while building, parts are taken out of the pockets, and other parts can re
   const missingPart = app.visiblePage.getByRole('button', { name: /Missing/ }).first()
   await turnToPageWith(app, missingPart)
   await missingPart.tap()
-  await page.getByRole('searchbox').fill('3003')
-  await page.getByRole('dialog').getByText('3003', { exact: true }).tap()
+  await page.getByRole('searchbox').fill('3001')
+  await page.getByRole('dialog').getByText('3001', { exact: true }).tap()
   await brick.tap()
   await expect(page.getByRole('dialog').getByText(/Picked 1 of/)).toBeVisible()
 
