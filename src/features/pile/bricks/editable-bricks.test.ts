@@ -82,6 +82,14 @@ test('a page that opens while a brick is being saved shows the change, even if i
   expect(nextPage.state.bricks.map(({ isAvailable }) => isAvailable)).toEqual([false])
 })
 
+test('a page adopts no bricks from the page of another pocket', async () => {
+  const { services, pile, brickOf } = createPile(['a'])
+  const otherPocket = new EditableBricks(services, ({ scanId }) => scanId === 'other')
+  otherPocket.bricksLoaded([brick('x', { scanId: 'other' })])
+  await pile.bricksChanged([brickOf('a')], { isAvailable: false })
+  expect(await otherPocket.whenSaved()).toEqual([brick('x', { scanId: 'other' })])
+})
+
 test('changing several bricks keeps their other properties and the changes made meanwhile', async () => {
   const { services, savedBricks, pile, brickOf } = createPile()
   const many = pile.bricksChanged(pile.state.bricks, { colorName: 'Blues', isTransparent: false })

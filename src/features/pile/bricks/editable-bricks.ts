@@ -54,7 +54,7 @@ export class EditableBricks extends StateHolder<EditableBricksState> {
       services.events.on('BricksSaved', ({ by, change }) => {
         if (by === this) return
         this.#changesWhileLoading?.push(change)
-        this.#updateSavedBricks(change(this.#savedBricks))
+        this.#updateSavedBricks(this.#applySaved(this.#savedBricks, change))
       }),
     )
   }
@@ -71,7 +71,13 @@ export class EditableBricks extends StateHolder<EditableBricksState> {
   bricksLoaded(bricks: readonly Brick[]): void {
     const changes = this.#changesWhileLoading ?? []
     this.#changesWhileLoading = null
-    this.#updateSavedBricks(changes.reduce((all, change) => change(all), bricks))
+    this.#updateSavedBricks(changes.reduce((all, change) => this.#applySaved(all, change), bricks))
+  }
+
+  /** The change may come from a page with other bricks, so it only adds those that belong on this page. */
+  #applySaved(bricks: readonly Brick[], change: Change): readonly Brick[] {
+    const existingIds = new Set(bricks.map(({ partId }) => partId))
+    return change(bricks).filter((brick) => existingIds.has(brick.partId) || this.isIncluded(brick))
   }
 
   #updateSavedBricks(bricks: readonly Brick[]): void {
@@ -150,7 +156,7 @@ export class EditableBricks extends StateHolder<EditableBricksState> {
     const saving = this.#enqueue(save, flushed)
     try {
       const savedChange = await saving
-      this.#savedBricks = savedChange(this.#savedBricks)
+      this.#savedBricks = this.#applySaved(this.#savedBricks, savedChange)
       events.send('BricksSaved', { by: this, change: savedChange })
     } catch (error) {
       if (!isServerReached(error)) this.#reloadOnceReconnected(scanId)
