@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, test } from './app'
 import { cameraOver } from './camera'
 
@@ -26,18 +26,21 @@ test('a user with only a keyboard scans a pile and corrects a brick, and never l
     await expect(page.locator(':focus')).toContainText(tip)
     await activate(page, 'Got it')
   }
-  await tabTo(page, /^Brick 2 x 3, /)
+  const brick = await nameOf(app.visiblePage.getByTestId('recognition_scan_is_loaded').nth(4))
+  await tabTo(page, brick)
   await page.keyboard.press('ContextMenu')
   await expect(page.getByRole('dialog')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toHaveCount(0)
-  await expect(page.locator(':focus')).toHaveAccessibleName(/^Brick 2 x 3, /)
+  await expect(page.locator(':focus')).toHaveAccessibleName(brick)
   await page.keyboard.press('ContextMenu')
   await expect(page.getByRole('dialog')).toBeVisible()
   await activate(page, 'Change shape')
   await activate(page, 'Got it')
-  await activate(page, /^Plate 2 x 3, /)
-  await expect(page.locator(':focus')).toHaveAccessibleName(/^Plate 2 x 3, /)
+  const guess = await nameOf(page.getByTestId('pmScanSuggestedPart_1'))
+  await activate(page, guess)
+  const [partName] = guess.split(',')
+  await expect(page.locator(':focus')).toHaveAccessibleName(new RegExp(`^${partName}, `))
   await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await page.evaluate(() => document.documentElement.dataset.focusLostAfter)).toBeUndefined()
 })
@@ -79,6 +82,10 @@ test('a bar of the feed never covers what the keyboard has focused', async ({ ap
       await expect.poll(isFocusVisible).toBe(true)
     }
 })
+
+async function nameOf(button: Locator): Promise<string> {
+  return (await button.getAttribute('aria-label'))!
+}
 
 async function activate(page: Page, name: string | RegExp, key?: 'Shift+Tab'): Promise<void> {
   await tabTo(page, name, key)

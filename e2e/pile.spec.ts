@@ -136,30 +136,25 @@ test('a double tap in the part finder changes no other brick', async ({ app, pag
   await app.open()
   await app.openPage('/scanEdit', { scanId: await app.seedPocket('demo') })
   await app.tapButton('Next')
-  let changeCount = 0
-  await app.mockOperation('PomUpdateParts', (route) => {
-    changeCount++
-    return route.fallback()
-  })
-  await app.visiblePage
-    .getByTestId(/^pmScanEditChangeStepToClass_/)
-    .first()
-    .tap()
-  const finder = page.getByRole('dialog')
+  const rows = app.visiblePage.getByTestId(/^pmScanEditChangeStepToClass_/)
+  const unknownRows = rows.filter({ hasText: 'Unknown' })
+  await expect(rows.first()).toBeVisible()
+  const unknownCount = await unknownRows.count()
+  await rows.first().tap()
   // The finder continues with the next uncertain brick.
+  const finder = page.getByRole('dialog')
   await finder.getByRole('button', { name: 'Mark as unknown' }).dblclick()
-  await app.waitForNetworkIdle()
-  expect(changeCount).toBe(1)
+  await expect(finder.getByRole('heading', { name: 'Best guesses' })).toBeVisible()
 
+  // The parts of a category appear where the categories were. Choosing one would lead back to the guesses.
   await finder.getByRole('button', { name: 'Plates', exact: true }).first().tap()
-  // The parts of a category appear where the categories were.
-  await finder
-    .getByRole('button', { name: /^Plates/ })
-    .last()
-    .dblclick()
-  await app.waitForNetworkIdle()
-  await expect(finder).toBeVisible()
-  expect(changeCount).toBe(1)
+  const categories = finder.getByRole('button', { name: /^Plates/ })
+  await categories.last().dblclick()
+  await page.waitForTimeout(400)
+  await expect(finder.getByRole('heading', { name: 'Plates' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(finder).toHaveCount(0)
+  await expect(unknownRows).toHaveCount(unknownCount + 1)
 })
 
 test('a swipe deletes a brick, unless the phone interrupts it', async ({ app, page }) => {
