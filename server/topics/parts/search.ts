@@ -50,7 +50,7 @@ const synonyms: Readonly<Record<string, string>> = {
   Pin: 'peg Stift',
   Plate: 'flat flach plano plana plat плоский 扁 薄',
   Seat: 'chair Stuhl silla chaise стул 椅子',
-  Slope: 'roof Dachstein tejado techo toit крыша 屋顶',
+  Slope: 'roof Dachstein pendiente tejado techo toit крыша 屋顶',
   Smile: 'face Gesicht cara visage лицо 脸',
   Swirl: 'cream Eis helado glace мороженое 冰淇淋',
   Tile: 'flat smooth flach glatt plano plana liso lisa plat lisse плоский гладкий 扁 薄 光滑',

@@ -5,8 +5,10 @@ import type { Brick } from '../../core/models/brick'
 import { failOffline, testServices } from '../../core/testing'
 import { GetJsonConfig } from '../../core/api/operations.generated'
 import { PartCatalogBloc } from './catalogue-bloc'
+import { getText, switchLanguage } from '../../l10n'
 import { bestGuesses, partsByNumber } from './guesses'
 import { GetPomPartCatalog } from './operations.generated'
+import { categoryLabelWithSize } from './part-groups'
 import { PartBrowserBloc } from './results/part-browser-bloc'
 
 const createBrick = (partNum: string, ...suggest: string[]) => ({ partNum, suggest }) as unknown as Brick
@@ -26,6 +28,16 @@ test.each<[string, Brick[], string[]]>([
   ['no bricks: none', [], []],
 ])('guesses for %s', (_, bricks, expected) => {
   expect(bestGuesses(bricks)).toEqual(expected)
+})
+
+test('a part is labelled with its group and category, or only once if both have the same name', async () => {
+  const labelOf = (partGroup: string, partCategory: string) =>
+    categoryLabelWithSize({ partGroup, partCategory, partSize: '2×1' }, getText())
+  expect(labelOf('Bricks', 'Bricks')).toBe('Brick 2×1')
+  expect(labelOf('Bricks', 'Slopes')).toBe('Bricks, Slopes 2×1')
+  await switchLanguage('fr')
+  expect(labelOf('Minifigs', 'Figures')).toBe('Figurines 2×1')
+  await switchLanguage('en')
 })
 
 function createCatalogue(stored?: Record<string, string>) {

@@ -14,17 +14,16 @@ const icons: Readonly<Record<(typeof partGroups)[number], IconName>> = {
 }
 
 /**
- * Returns a label such as "Bricks, Slopes", or only "Bricks" if the category has the same name as its group.
+ * Returns a label such as "Bricks, Slopes", or only "Bricks" if the category has the same name as its group in
+ * the user's language.
  */
 export function categoryLabel(
   part: { readonly partGroup: string; readonly partCategory: string },
   t: Translate,
 ): string {
   const { partGroup, partCategory } = part
-  const group = catalogueName(t, partGroup)
-  return partGroup === partCategory
-    ? group
-    : t('kindInGroup', { group, kind: catalogueName(t, partCategory) })
+  const [group, kind] = [partGroup, partCategory].map((name) => catalogueName(t, name)) as [string, string]
+  return group === kind ? group : t('kindInGroup', { group, kind })
 }
 
 /** If group and category have the same name, the label is in the singular: "Brick 2×4", not "Bricks 2×4". */
