@@ -28,7 +28,8 @@ def add_round_underside(s, w, room, tube_reach=None):
     r = half_size(w)
     s.cavity.append(revolve([(0, room[0][1]), *room, (0, room[-1][1])], n=64))
     if w == 2:
-        s.cavity.append(box(-6.4, 6.4, -6.4, 6.4, -2, PLATE / 2))
+        for i in range(4):  # gaps in the wall for the corners of a square part below
+            s.cuts.append(turned(prism([(6.4, .5), (6.4, 6.4), (.5, 6.4), (3.2, 3.2)], 'z', -2, PLATE / 2), 'z', 90 * i))
     gap_start = {4: 11.3, 6: 21.5}.get(w)
     for x in stud_offsets(w):
         for y in stud_offsets(w):
