@@ -72,9 +72,9 @@ def pane(w, d, h):
     if w == 2:
         s.solids += [cylinder(0, z, .8, PANE_Y - .8, PANE_Y + .8, 'y') for z in (PLATE + .2, h - 1.8)]
     else:
-        for side in (-1, 1):
-            s.solids += [cylinder(PANE_Y, h - PLATE, r, *sorted((side * 11.4, side * end)), 'x') for r, end in ((1.6, 14.4), (.7, 14.8))]
-            s.solids.append(box(*sorted((side * 13.4, side * 14.3)), PANE_Y - 1.5, PANE_Y + 1.5, h - 6.4, h - PLATE))
+        for side in (-1, 1):  # Nearer to the upper edge, rounding both would leave black gaps.
+            s.solids += [cylinder(PANE_Y, h - 3.5, r, *sorted((side * 11.4, side * end)), 'x') for r, end in ((1.6, 14.4), (.7, 14.8))]
+            s.solids.append(box(*sorted((side * 13.4, side * 14.4)), PANE_Y - 1.5, PANE_Y + 1.5, h - 6.4, h - 3.5))
     return s
 
 
