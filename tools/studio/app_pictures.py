@@ -14,7 +14,7 @@ TILES = ('deep-sea-diver', 'dragon-boat', 'fast-frida', 'fox', 'plane', 'snappy'
 # Path of each picture, and the script with its arguments. OUT stands for the path.
 PICTURES = {
     'community/report/parrot': 'render.py cover parrot 264 OUT',
-    'onboarding/notifications/build': 'render.py scene toast-robot floor 1080 OUT',
+    'onboarding/notifications/build': 'render.py scene toast-robot sill 1080 OUT',
     'onboarding/first-run/pictures/friends': 'intro.py friends OUT',
     'onboarding/first-run/pictures/pile': 'intro.py smaller server/bricks/samples/02.jpg 360 480 OUT',
     'onboarding/first-run/pictures/bag': 'intro.py smaller server/bricks/samples/02.jpg 260 338 OUT .2 .2 .6 .59',

@@ -21,7 +21,7 @@ import stage
 
 PIXELS_PER_STUD = 36
 # Scale at which the films show the bricks, and number of pictures in a flight.
-FLIGHT_PIXELS_PER_STUD, FLIGHT_FRAMES = 21.5, 24
+FLIGHT_PIXELS_PER_STUD, FLIGHT_FRAMES = 21.5, 48
 # The bricks that lie on the table in all films.
 BRICKS = [
     ('3001', 'Bright Pink'), ('3001', 'Green'), ('3001', 'Lime'), ('3002', 'Blue'), ('3003', 'Orange'), ('3003', 'Green'), ('3010', 'Red'),
@@ -73,17 +73,17 @@ def plates(folder, draft=False):
 
 
 def flight(folder, draft=False):
-    """The bricks on a heap, and how a hand spreads them out: a picture for every second frame."""
+    """The bricks on a heap, and how a hand spreads them out: a picture for each frame."""
     pieces = add_bricks()
     goals = [piece.object.matrix_world.copy() for piece in pieces]
-    spread.heap(pieces, (4.5, 4.5), random.Random(5))
+    spread.heap(pieces, (4.5, 4.5), random.Random(6))
     starts = [piece.object.matrix_world.copy() for piece in pieces]
     from_top = sorted(range(len(pieces)), key=lambda index: -starts[index].translation.z)
     picture_size = look_down([length + 4 for length in SIZE], FLIGHT_PIXELS_PER_STUD)
     stage.add_studio(-70, floor=False)
     for frame in range(FLIGHT_FRAMES):
         for order, index in enumerate(from_top):
-            moved = min(1, max(0, (frame - order / len(pieces) * (FLIGHT_FRAMES - 9)) / 8))
+            moved = min(1, max(0, (frame - order / len(pieces) * (FLIGHT_FRAMES - 17)) / 16))
             pieces[index].object.matrix_world = between(starts[index], goals[index], moved * moved * (3 - 2 * moved))
         bpy.context.view_layer.update()
         light, ids = film.render_light(*picture_size, 4 if frame or draft else 16, is_transparent=True, bounces=3)

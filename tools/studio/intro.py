@@ -46,7 +46,7 @@ def tile(name, size, output_file, draft=False):
 POCKETS = {  # colours of the bricks in each pocket
     'yellows': ['Yellow'] * 4 + ['Bright Light Orange'] * 2 + ['Bright Light Yellow', 'Trans-Yellow'],
     'blues': ['Blue'] * 4 + ['Medium Azure'] * 3 + ['Dark Azure', 'Medium Blue', 'Dark Blue', 'Trans-Light Blue'],
-    'garden': ['Lime'] * 3 + ['Bright Green'] * 2 + ['Green'] * 3 + ['Bright Pink', 'White'],
+    'garden': ['Lime'] * 3 + ['Bright Green'] * 2 + ['Green'] * 3 + ['Bright Pink', 'Sand Green'],
     'reds': ['Red'] * 6 + ['Dark Red', 'Coral', 'Trans-Red'],
 }
 

@@ -70,7 +70,7 @@ export async function loadPieces(name) {
 export async function loadFlight() {
   const visible = await loadPlaces('flight')
   const frames = await Promise.all(
-    Array.from({ length: 24 }, async (_, index) => {
+    Array.from({ length: 48 }, async (_, index) => {
       const image = await loadImage(`/rendered/flight-${String(index).padStart(2, '0')}.webp`)
       return { image, x: 0, y: 0, width: image.width, depth: image.height, height: 2 * pixelsPerStud }
     }),

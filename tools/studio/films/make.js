@@ -1,6 +1,6 @@
 // Makes the films of the introductions from the pieces that films.py has rendered (see ../README.md).
-//   node make.js FILM ...               saves .mp4 and .webm, and a frame as .webp
-//   node make.js FILM SECONDS OUT.png   saves the frame at this time
+//   node make.js FILM ...                saves .mp4 and .webm, and a frame as .webp
+//   node make.js FILM SECONDS OUT.jpg   saves the frame at this time
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { writeFile } from 'node:fs/promises'
@@ -28,7 +28,7 @@ const fonts = {
   'Geist Mono': 'geist-mono/files/geist-mono-latin-wght-normal',
 }
 
-/** Opens a page that draws the film. Returns a function that draws the frame at a time as PNG. */
+/** Opens a page that draws the film. Returns a function that draws frames as JPEG. */
 async function openFilm(browser, name) {
   const page = await browser.newPage()
   page.on('pageerror', (error) => console.error(error))
@@ -55,90 +55,53 @@ async function openFilm(browser, name) {
     },
     [name, Object.keys(fonts)],
   )
-  return async (time) => {
-    const url = await page.evaluate((now) => {
-      window.drawFrame(now)
-      return document.querySelector('canvas').toDataURL()
-    }, time)
-    return Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')
+  return async (times) => {
+    const urls = await page.evaluate((moments) => {
+      const canvas = document.querySelector('canvas')
+      return moments.map((now) => {
+        window.drawFrame(now)
+        return canvas.toDataURL('image/jpeg', 0.98)
+      })
+    }, times)
+    return urls.map((url) => Buffer.from(url.slice(url.indexOf(',') + 1), 'base64'))
   }
 }
 
-async function saveFilm(drawFrame, { path, seconds, still }) {
+async function saveFilm(drawFrames, { path, seconds, still }) {
   const output = join(root, 'src/features', path)
-  const colours = [
-    '-pix_fmt',
-    'yuv420p',
-    '-color_range',
-    'tv',
-    '-colorspace',
-    'bt709',
-    '-color_primaries',
-    'bt709',
-    '-color_trc',
-    'bt709',
-  ]
-  const encoder = spawn(
-    'ffmpeg',
-    [
-      ...['-y', '-v', 'error', '-f', 'image2pipe', '-framerate', framesPerSecond, '-c:v', 'png', '-i', '-'],
-      ...['-filter_complex', 'scale=out_color_matrix=bt709:out_range=tv,split[a][b]'],
-      ...[
-        '-map',
-        '[a]',
-        '-c:v',
-        'libx264',
-        '-preset',
-        'medium',
-        '-crf',
-        20,
-        ...colours,
-        '-movflags',
-        '+faststart',
-        `${output}.mp4`,
-      ],
-      ...[
-        '-map',
-        '[b]',
-        '-c:v',
-        'libvpx-vp9',
-        '-crf',
-        30,
-        '-b:v',
-        0,
-        '-cpu-used',
-        4,
-        '-row-mt',
-        1,
-        ...colours,
-        `${output}.webm`,
-      ],
-    ],
-    { stdio: ['pipe', 'inherit', 'inherit'] },
-  )
+  const input = `-y -v error -f image2pipe -framerate ${framesPerSecond} -c:v mjpeg -i -`
+  // Without the flags, white would get a green tint.
+  const scale = 'scale=out_color_matrix=bt709:out_range=tv:flags=accurate_rnd+full_chroma_int'
+  const filter = `-filter_complex ${scale},format=yuv420p,split[a][b]`
+  const colours = '-color_range tv -colorspace bt709 -color_primaries bt709 -color_trc bt709'
+  const mp4 = `-map [a] -c:v libx264 -preset medium -crf 20 ${colours} -movflags +faststart ${output}.mp4`
+  const webm = `-map [b] -c:v libvpx-vp9 -crf 30 -b:v 0 -cpu-used 4 -row-mt 1 ${colours} ${output}.webm`
+  const encoder = spawn('ffmpeg', `${input} ${filter} ${mp4} ${webm}`.split(' '), {
+    stdio: ['pipe', 'inherit', 'inherit'],
+  })
   const ended = once(encoder, 'exit')
-  for (let frame = 0; frame < seconds * framesPerSecond; frame++) {
-    if (!encoder.stdin.write(await drawFrame(frame / framesPerSecond))) await once(encoder.stdin, 'drain')
+  const times = Array.from({ length: seconds * framesPerSecond }, (_, frame) => frame / framesPerSecond)
+  while (times.length) {
+    for (const frame of await drawFrames(times.splice(0, 15)))
+      if (!encoder.stdin.write(frame)) await once(encoder.stdin, 'drain')
   }
   encoder.stdin.end()
   const [exitCode] = await ended
   if (exitCode) throw new Error(`ffmpeg has failed: ${exitCode}`)
   if (!still) return
   const [time, width] = still
-  await sharp(await drawFrame(time))
-    .resize(width)
-    .webp({ quality: 88 })
-    .toFile(`${output}.webp`)
+  const [frame] = await drawFrames([time])
+  await sharp(frame).resize(width).webp({ quality: 88 }).toFile(`${output}.webp`)
 }
 
 const names = process.argv.slice(2)
 const browser = await chromium.launch({ executablePath: installBrowser() })
 try {
   if (names[1] && !films[names[1]]) {
-    const [name, times, output] = names
-    const drawFrame = await openFilm(browser, name)
-    for (const time of times.split(','))
-      await writeFile(output.replace('%', time), await drawFrame(Number(time)))
+    const [name, time, output] = names
+    const drawFrames = await openFilm(browser, name)
+    for (const [index, frame] of (await drawFrames(time.split(',').map(Number))).entries())
+      await writeFile(output.replace('%', index), frame)
   } else {
     for (const name of names) await saveFilm(await openFilm(browser, name), films[name])
   }

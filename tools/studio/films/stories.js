@@ -134,7 +134,7 @@ export async function spread() {
   })
 
   return (now) => {
-    const frame = Math.floor((now - 2.75) * 15)
+    const frame = Math.round((now - 2.75) * 30)
     if (frame < frames.length + 2) drawFrame(frames[Math.min(frames.length - 1, Math.max(0, frame))])
     withTransform({ alpha: progress(now, 4.25, 0.15) }, () => ctx.drawImage(table, 0, 0))
     drawVisitingPhone(now, 0.3, 2.15, () =>
@@ -225,8 +225,8 @@ export async function centre() {
     const arrived = progress(now, 0.4, 0.75, easeOut)
     const centred = progress(now, 1.9, 1.15)
     const pose = {
-      x: middle.x + mix(240, 0, centred) + 130 * (1 - arrived),
-      y: middle.y + mix(150, 0, centred) + 850 * (1 - arrived),
+      x: middle.x + mix(140, 0, centred) + 230 * (1 - arrived),
+      y: middle.y + mix(95, 0, centred) + 900 * (1 - arrived),
       angle: mix(0.15, 0, centred) + 0.1 * (1 - arrived),
     }
     if (!arrived) return
