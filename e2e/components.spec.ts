@@ -1,5 +1,7 @@
+import { readFile } from 'node:fs/promises'
 import { AxeBuilder } from '@axe-core/playwright'
 import { expect, test } from './app'
+import { photoPath } from './camera'
 
 test('every component has a name and a role, and strong contrast for users who ask for it', async ({
   app,
@@ -27,7 +29,11 @@ test('found parts are bright, and the rest of the photo is dimmed', async ({ app
         [x, y] as const,
       )
   await expect.poll(() => readDimming(0.01, 0.01)).toBe(153)
-  await expect.poll(() => readDimming(0.25, 0.53)).toBe(0)
+  const { pieces } = JSON.parse(await readFile(photoPath('02').replace('.jpg', '.json'), 'utf8')) as {
+    pieces: { box: { left: number; top: number; right: number; bottom: number } }[]
+  }
+  const { left, top, right, bottom } = pieces[0]!.box
+  await expect.poll(() => readDimming((left + right) / 2, (top + bottom) / 2)).toBe(0)
 })
 
 test('sheets, menus and dialogs return a result, and give the focus back', async ({ app, page }) => {
