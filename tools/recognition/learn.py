@@ -92,7 +92,7 @@ def start_outlining(end_time, cores):
 
 
 def start_training(kind, end_time, cores):
-    net = train.load_network(kind, latest_path(kind)).to(memory_format=torch.channels_last).train()
+    net = train.load_network(kind, latest_path(kind)).train()
     net.share_memory()
     buffer = None
     if kind != 'finder':
