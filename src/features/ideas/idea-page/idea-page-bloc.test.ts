@@ -284,13 +284,17 @@ it('shows the number of sets from another phone, but not over a newer tap', asyn
 it('shows the new number of sets after a reconnect if only the response was lost', async () => {
   const { page, events, responses } = await openPage({ UpdatePoMUserSetCount: failOffline })
   const { pom_buildable } = responses.GetPocketIdea!({}) as { pom_buildable: object }
-  const saving = page.setCountChanged(3).catch(({ kind }: ApiError) => kind)
-  await vi.advanceTimersByTimeAsync(500)
-  expect([await saving, page.state.idea?.set?.userCount]).toEqual(['offline', 2])
-  responses.GetPocketIdea = () => ({ pom_buildable: { ...pom_buildable, user_inventory_count: 3 } })
+  for (let attempt = 0; attempt < 2; attempt++) {
+    const saving = page.setCountChanged(3).catch(({ kind }: ApiError) => kind)
+    await vi.advanceTimersByTimeAsync(500)
+    expect([await saving, page.state.idea?.set?.userCount]).toEqual(['offline', 2])
+  }
+  const loadIdea = vi.fn(() => ({ pom_buildable: { ...pom_buildable, user_inventory_count: 3 } }))
+  responses.GetPocketIdea = loadIdea
   events.send('ConnectionRestored', {})
   await vi.advanceTimersByTimeAsync(0)
   expect(page.state.idea?.set?.userCount).toBe(3)
+  expect(loadIdea).toHaveBeenCalledOnce()
 })
 
 it('reverts changes that could not be saved', async () => {
