@@ -3,9 +3,11 @@ import { boxKeyOf, type Highlight } from './highlight-painter'
 
 /**
  * - `map`: darkens the photo around the bricks, which get a thin frame. If some bricks are chosen, the others
- * are dimmed. - `thumbnail`: same as `map`, for small photos. - `scan`: hides everything except the bricks.
- * Chosen bricks are brighter than the others. - `edit`: frames all bricks. The chosen brick has a green frame
- * and is the only bright one. - `outline`: same frames as `edit`, without darkening the photo.
+ *   are dimmed.
+ * - `thumbnail`: same as `map`, for small photos.
+ * - `scan`: hides everything except the bricks. Chosen bricks are brighter than the others.
+ * - `edit`: frames all bricks. The chosen brick has a green frame and is the only bright one.
+ * - `outline`: same frames as `edit`, without darkening the photo.
  */
 export type HighlightVariant = 'map' | 'thumbnail' | 'scan' | 'edit' | 'outline'
 

@@ -8,9 +8,11 @@ import { initialScanQuality, type ScanQuality } from './scan-quality'
 export type ScannerMode = Exclude<ScanMode, 'collection'>
 
 /**
- * - `initial`: ready for a photo - `preparing`: the photo is being uploaded and recognised - `processing`:
- * the server has responded; bricks are being revealed and ideas counted - `finish`: everything is done -
- * `error`: the photo could not be sent or recognised
+ * - `initial`: ready for a photo
+ * - `preparing`: the photo is being uploaded and recognised
+ * - `processing`: the server has responded; bricks are being revealed and ideas counted
+ * - `finish`: everything is done
+ * - `error`: the photo could not be sent or recognised
  */
 type ScanStatus = 'initial' | 'preparing' | 'processing' | 'finish' | 'error'
 
