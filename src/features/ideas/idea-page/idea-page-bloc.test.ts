@@ -217,6 +217,34 @@ it('keeps the final number of sets if the response for an earlier one arrives la
   expect(page.state.idea?.set?.userCount).toBe(4)
 })
 
+it.each(['leaves the app', 'signs out'])(
+  'saves only the last number of sets if the user %s while earlier ones are waiting',
+  async (action) => {
+    const savedCounts: unknown[] = []
+    const responses: (() => void)[] = []
+    const { page, events } = await openPage({
+      UpdatePoMUserSetCount: ({ set_count }) => {
+        savedCounts.push(set_count)
+        return new Promise((resolve) =>
+          responses.push(() => resolve({ update_pom_user_set_count: { success: true } })),
+        )
+      },
+    })
+    for (const count of [3, 4]) {
+      void page.setCountChanged(count)
+      await vi.advanceTimersByTimeAsync(500)
+    }
+    void page.setCountChanged(5)
+    if (action === 'signs out') events.send('SignOutStarted', { waitUntil: () => {} })
+    else page.flushSetCount()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(savedCounts).toEqual([3, 5])
+    for (const respond of responses) respond()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(savedCounts).toEqual([3, 5])
+  },
+)
+
 it('shows the saved number of sets on another page of the same set, but not over a newer tap', async () => {
   const responses: (() => void)[] = []
   const { page, open } = await openPage({

@@ -138,6 +138,7 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
       () => this.parts.close(),
       () => this.photos.close(),
       () => this.flushSetCount(),
+      events.on('SignOutStarted', () => this.flushSetCount()),
       events.on('UserHidden', ({ userId }) => {
         if (this.state.idea?.author?.id !== userId) return
         this.#changeIdea({ author: null })
@@ -229,7 +230,13 @@ export class IdeaPageBloc extends LoadingHolder<IdeaPageState> {
     await Promise.race([wait(setCountDebounceMs), flushed])
     if (!isLast()) return
     try {
-      await this.#enqueue(() => saveSetCount(api, { id: idea.id, set }, count), flushed)
+      const isSaved = await this.#enqueue(async () => {
+        // While this number was waiting, a newer one may have been saved by `flushSetCount`.
+        if (!isLast()) return false
+        await saveSetCount(api, { id: idea.id, set }, count)
+        return true
+      }, flushed)
+      if (!isSaved) return
       if (isLast()) this.#hasUnsavedSetCount = false
       events.send('SetCountSaved', { ideaId: idea.id, count })
       events.send('PartsChanged', {})
