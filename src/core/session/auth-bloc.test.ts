@@ -139,16 +139,20 @@ it('shows the new user as soon as another window has signed out', async () => {
   expect(sentEvents).toEqual(['UserChanged'])
 })
 
-it('signs out only after unsaved changes have been sent', async () => {
+it.each([
+  ['after unsaved changes have been saved', true],
+  ['after ten seconds if saving them takes longer', false],
+])('signs out %s', async (_name, isSaved) => {
   const { session, events, auth } = startApp()
   await auth.initUserRequested()
   let finishSaving = () => {}
   const saved = new Promise<void>((resolve) => (finishSaving = resolve))
   events.on('SignOutStarted', ({ waitUntil }) => waitUntil(saved))
   const signedOut = auth.signOutRequested()
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(9000)
   expect(session.switchToAnonymous).not.toHaveBeenCalled()
-  finishSaving()
+  if (isSaved) finishSaving()
+  else await vi.advanceTimersByTimeAsync(1000)
   await signedOut
   expect(auth.state).toMatchObject({ signOutStatus: 'success', userId: 'bob' })
 })

@@ -24,7 +24,10 @@ declare module '../events' {
     PileMovedToPocket: { pocket: number }
     /** This phone has returned to an earlier user, because the server has that user's data again. */
     PreviousUserRestored: object
-    /** The user is about to sign out: send unsaved changes now. Signing out waits until they are saved. */
+    /**
+     * The user is about to sign out: send unsaved changes now. Signing out waits until they are saved, but at
+     * most ten seconds.
+     */
     SignOutStarted: { readonly waitUntil: (saved: Promise<unknown>) => void }
     /** A user has signed in, signed out or deleted the account. `UserChanged` follows. */
     AccountChanged: { signedOut: boolean }
@@ -141,7 +144,7 @@ export class AuthBloc extends StateHolder<AuthState> {
     await this.#signOut(async () => {
       const savings: Promise<unknown>[] = []
       this.services.events.send('SignOutStarted', { waitUntil: (saved) => void savings.push(saved) })
-      await Promise.allSettled(savings)
+      await Promise.race([Promise.allSettled(savings), wait(timeoutMs)])
     })
   }
 
