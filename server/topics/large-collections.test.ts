@@ -126,7 +126,7 @@ test('the summary counts the bricks of all pockets', async () => {
 })
 
 test.each([
-  ['photos full of pieces are read one by one, small ones together', false, [['0'], ['1'], ['2', '3', '4']]],
+  ['photos full of bricks are read one by one, small ones together', false, [['0'], ['1'], ['2', '3', '4']]],
   ['nothing is read for a client that has disconnected', true, []],
 ])('%s', async (_name, isGone, expected) => {
   const scans = [4000, 4000, 30, 30, 0].map((all_parts, number) => ({ id: `${number}`, number, all_parts }))

@@ -15,7 +15,8 @@ export function createSerialQueue(): <Result>(
   let previous: Promise<unknown> = Promise.resolve()
   return (task, flushed) => {
     const result = (flushed ? Promise.race([previous, flushed]) : previous).then(task)
-    previous = Promise.allSettled([previous, result])
+    // Without `then`, the queue would keep the results of all tasks in memory.
+    previous = Promise.allSettled([previous, result]).then(() => {})
     return previous.then(() => result)
   }
 }

@@ -1,7 +1,7 @@
 import type { Brick } from '../../../core/models/brick'
 import { sortGroups } from '../../catalogue'
 
-type Group = readonly [name: string, parts: readonly Brick[]]
+type Group = readonly [name: string, bricks: readonly Brick[]]
 
 const lastGroups = ['Unrecognized', 'Unknown', 'Removed']
 
