@@ -157,17 +157,23 @@ it('saves a step taken offline before the puzzle is loaded again', async () => {
   expect(stepOf((await open()).state.data!.item)).toBe('solving')
 })
 
-it('saves the last step when the user leaves, even if an earlier one is still being saved', async () => {
-  const game = await open()
-  services.mockOperation(SavePuzzleSolution, () => new Promise<never>(() => {}))
-  for (const step of ['solving', 'picking', 'solving'] as const) game.stepChanged(step)
-  game.flushProgress()
-  game.flushProgress()
-  expect(services.requestsOf(SavePuzzleSolution).map(({ progress }) => progress)).toEqual([
-    'SOLVING',
-    'SOLVING',
-  ])
-})
+it.each<[string, (game: PuzzleScreenBloc) => void]>([
+  ['leaves the app', (game) => game.flushProgress()],
+  ['signs out', () => services.events.send('SignOutStarted', { waitUntil: () => {} })],
+])(
+  'saves the last step when the user %s, even if an earlier one is still being saved',
+  async (_name, leave) => {
+    const game = await open()
+    services.mockOperation(SavePuzzleSolution, () => new Promise<never>(() => {}))
+    for (const step of ['solving', 'picking', 'solving'] as const) game.stepChanged(step)
+    leave(game)
+    leave(game)
+    expect(services.requestsOf(SavePuzzleSolution).map(({ progress }) => progress)).toEqual([
+      'SOLVING',
+      'SOLVING',
+    ])
+  },
+)
 
 it('treats hints that can’t be read as unopened', async () => {
   solution = { progress: 'solving', used_hints: '{"SILHOUETTE":{"hintType":"SILHOUETTE"},"BITS":5}' }

@@ -78,6 +78,7 @@ export class PuzzleScreenBloc extends LoadedBloc<PlayedPuzzle> {
         'PuzzleLoadRequested',
         (request) => request.puzzleId === puzzleId && void this.#saveProgress(),
       ),
+      events.on('SignOutStarted', () => this.flushProgress()),
       events.on('UserChanged', () => this.isClosed && this.#stopSaving()),
     ]
     this.#stopSaving = () => unsubscribers.forEach((unsubscribe) => unsubscribe())
