@@ -72,7 +72,7 @@ def wait_until(is_ready, end_time, task):
 def start_rendering(end_time, cores):
     """Renders photos beside the training, and waits until the first ones are there."""
     subprocess.run(['make', 'ready'], cwd=Path(__file__).parent, check=True)
-    (WORK / 'pictures').mkdir(exist_ok=True)
+    scenes.PICTURES.mkdir(exist_ok=True)
     start_processes(scenes.render_photos, scenes.Simulator(), end_time, count=cores)
     wait_until(
         lambda: len(train.photo_paths(is_holdout=True)) == scenes.HOLDOUT_COUNT
