@@ -68,6 +68,8 @@ export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
   const isLeaving = change?.leavesTab && !isShown
   // After a tap on the tab bar, the bar is rendered before the page, so that it responds immediately.
   const isTabVisible = change || snapshot.wasTabBarHidden ? isShown : deferredIsShown
+  // With `isShown`, the old page would become inert while it is still visible, which costs a slow phone 9 ms.
+  const isInert = (page: OpenPage) => page !== top || !isTabVisible
   const isVisible = (page: OpenPage) =>
     page === change?.from ? isTabVisible || isLeaving : isTabVisible && page === top
   return renderedPages(pages, change).map((page) => (
@@ -82,7 +84,7 @@ export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
           className={styles.page}
           style={{ background: page.background }}
           data-above={page.transition === 'slide-up' || undefined}
-          inert={page !== top || !isShown}
+          inert={isInert(page)}
           tabIndex={-1}
         >
           <PageView page={page} pageState={pageState} navigator={navigator} />
