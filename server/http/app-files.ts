@@ -111,7 +111,7 @@ function compress(file: AppFile, encoding: string): Promise<Buffer> {
   if (!compressedContent) {
     compressedContent =
       encoding === 'br'
-        ? promisify(brotliCompress)(file.content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } })
+        ? promisify(brotliCompress)(file.content, { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } })
         : promisify(gzip)(file.content)
     file.compressedContent.set(encoding, compressedContent)
   }

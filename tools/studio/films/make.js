@@ -91,7 +91,7 @@ async function saveFilm(drawFrames, { path, seconds, still }) {
   if (!still) return
   const [time, width] = still
   const [frame] = await drawFrames([time])
-  await sharp(frame).resize(width).webp({ quality: 88 }).toFile(`${output}.webp`)
+  await sharp(frame).resize(width).webp({ quality: 75, effort: 6 }).toFile(`${output}.webp`)
 }
 
 const names = process.argv.slice(2)
