@@ -38,6 +38,8 @@ class Phone {
   }
 
   async reload(): Promise<void> {
+    // A page appears just before the browser's history is updated. No user reloads within that moment.
+    await wait(400)
     await this.send('POST', '/refresh', {})
   }
 
