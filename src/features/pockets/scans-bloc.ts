@@ -94,6 +94,15 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     await this.load()
   }
 
+  /**
+   * Called when the user has saved a new pocket, because reloading the pockets may take long or fail. The next
+   * pocket needs another number.
+   */
+  pocketAdded(scanNumber: number): void {
+    if (scanNumber < maxScanNumber)
+      this.emit({ nextScanNumber: Math.max(this.state.nextScanNumber, scanNumber + 1) })
+  }
+
   async scanDeleteRequested(scanId: string): Promise<void> {
     const { api, events } = this.services
     try {

@@ -7,7 +7,7 @@ import { StateHolder } from '../../../core/state-holder'
 import { RemoteConfigService } from '../../../core/settings/remote-config'
 import { failOffline, testServices } from '../../../core/testing'
 import { wait } from '../../../core/wait'
-import type { ScansSummaryBloc } from '../../pockets/scans-bloc'
+import { ScansSummaryBloc } from '../../pockets/scans-bloc'
 import { CountDraftIdeas, CountDraftPuzzles, SaveScanDraft, UseScanDraft } from '../operations.generated'
 import { ScanAnalytics } from './scan-analytics'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
@@ -47,6 +47,8 @@ const draftResponse = (count: number, scan_id = 'a') => ({
 const runToEnd = () => vi.advanceTimersByTimeAsync(30_000)
 
 class FakeScans extends StateHolder<{ readonly status: LoadStatus; readonly nextScanNumber: number }> {
+  pocketAdded(): void {}
+
   loaded(nextScanNumber: number): void {
     this.emit({ status: 'success', nextScanNumber })
   }
@@ -68,7 +70,7 @@ function openScanner({
   mode = 'single' as ScannerMode,
   stored = {} as Record<string, string>,
   drafts = draftStore(),
-  scans = new FakeScans({ status: 'success', nextScanNumber: 4 }),
+  scans = new FakeScans({ status: 'success', nextScanNumber: 4 }) as FakeScans | ScansSummaryBloc,
   storedPocketNumbers = [] as number[],
 } = {}) {
   const { api, mockOperation, requestsOf, analytics, events, preferences, storedPreferences, tracked } =
@@ -451,6 +453,16 @@ describe('a scan for a pocket', () => {
   it('suggests an unused number even if the pockets fail to load', () => {
     const scans = new FakeScans({ status: 'error', nextScanNumber: 1 })
     expect(openScanner({ scans, storedPocketNumbers: [5, 6] }).scanner.nextPocketNumber).toBe(7)
+  })
+
+  it('suggests another number for the next pocket, even if the pockets have not reloaded yet', async () => {
+    const scans = new ScansSummaryBloc(testServices())
+    const { scanner } = openScanner({ mode: 'multiscan', scans })
+    scanner.pocketNumberChosen(7, '')
+    void scanner.scanPhotoSubmitted(photo)
+    await runToEnd()
+    expect(await scanner.scanFinishRequested()).toBe(true)
+    expect(openScanner({ mode: 'multiscan', scans }).scanner.nextPocketNumber).toBe(8)
   })
 
   it('asks for the pocket first, counts no ideas and is saved in that pocket', async () => {

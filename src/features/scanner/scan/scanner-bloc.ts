@@ -201,7 +201,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
    * has failed, is already running, or the user has started another scan meanwhile.
    */
   async scanFinishRequested(): Promise<boolean> {
-    const { api, events, preferences } = this.services
+    const { api, events, preferences, scans } = this.services
     let scan = this.state
     const photo = this.#photo
     const isCurrent = this.#isCurrent
@@ -231,6 +231,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     // If the user has taken a newer photo meanwhile, the stored draft belongs to that photo and isn't
     // deleted.
     if (this.#photo === photo) this.#deleteDraft()
+    if (scan.mode === 'multiscan') scans.pocketAdded(scan.pocketNumber)
     events.send('PartsChanged', {
       source: scan.mode,
       ...(scan.mode === 'single' && scan.pile && { pile: scan.pile }),
