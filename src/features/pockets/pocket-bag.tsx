@@ -5,8 +5,8 @@ import styles from './pocket-bag.module.css'
 interface PocketBagProps {
   photo: string
   number?: number
-  /** `l` and `m`: a single bag; `s`: one of several bags; `xs`: a bag on a card. */
-  size?: 'l' | 'm' | 's' | 'xs'
+  /** `l` and `m`: a single bag; `s`: one of several bags. */
+  size?: 'l' | 'm' | 's'
   tiltDegrees?: number
   className?: string
 }
@@ -20,7 +20,7 @@ export function PocketBag({ photo, number, size = 's', tiltDegrees = 0, classNam
     >
       <AppImage src={photo} alt="" fit="cover" className={styles.photo} />
       <span className={styles.number}>
-        <PocketNumberLabel value={number} size={size === 'l' || size === 'm' ? 'm' : 's'} />
+        <PocketNumberLabel value={number} size={size === 's' ? 's' : 'm'} />
       </span>
     </span>
   )

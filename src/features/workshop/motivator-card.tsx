@@ -53,9 +53,9 @@ export function PocketsCard({ onTap }: CardProps) {
   return (
     <MotivatorCard text="Build big. Use every brick. " callToAction="Learn about pockets >" onTap={onTap}>
       <span className={styles.bags}>
-        <PocketBag photo={reds} number={1} size="xs" tiltDegrees={-4} />
-        <PocketBag photo={garden} number={2} size="xs" tiltDegrees={2} />
-        <PocketBag photo={blues} number={3} size="xs" tiltDegrees={5} />
+        <PocketBag photo={reds} number={1} className={styles.bag} tiltDegrees={-4} />
+        <PocketBag photo={garden} number={2} className={styles.bag} tiltDegrees={2} />
+        <PocketBag photo={blues} number={3} className={styles.bag} tiltDegrees={5} />
       </span>
     </MotivatorCard>
   )
