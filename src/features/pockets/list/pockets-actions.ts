@@ -18,6 +18,8 @@ export async function exportOrTransfer(page: PocketsBloc): Promise<void> {
   const { pickedPockets, services } = page
   if (page.state.exportType === 'file') {
     if (await openExportSheet(services, pickedPockets)) page.pickingEnded()
+    // The export may have failed because another phone of the user has deleted one of the pockets.
+    else void services.scans.load()
     return
   }
   const newTransfer = page.transferRequested()

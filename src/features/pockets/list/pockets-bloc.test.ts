@@ -1,10 +1,14 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { ApiError } from '../../../core/api/api'
 import { GetJsonConfig } from '../../../core/api/operations.generated'
 import { failOffline, testServices } from '../../../core/testing'
+import { closeOverlays } from '../../../design-system'
 import { CancelScansExport, DeclareScansExport, PomScansSummary } from '../operations.generated'
 import { ScansSummaryBloc } from '../scans-bloc'
+import { exportOrTransfer } from './pockets-actions'
 import { PocketsBloc } from './pockets-bloc'
+
+afterEach(() => vi.unstubAllGlobals())
 
 async function openPockets() {
   const services = testServices()
@@ -74,4 +78,18 @@ it('deselects pockets that no longer exist', async () => {
   exported.set('a', 'another phone')
   await scans.load()
   expect(page.state.pickedIds).toEqual(['b'])
+})
+
+it('can export the other picked pockets after another phone has deleted one', async () => {
+  vi.stubGlobal('navigator', {})
+  const { page, exported } = await openPockets()
+  page.pickingStarted('file')
+  page.scanToggled('a')
+  page.scanToggled('b')
+  exported.set('a', 'another phone')
+  const exporting = exportOrTransfer(page)
+  // The user closes the sheet, in which the export has failed.
+  closeOverlays()
+  await exporting
+  await vi.waitFor(() => expect(page.state).toMatchObject({ exportType: 'file', pickedIds: ['b'] }))
 })
