@@ -2,9 +2,12 @@
 // clients wait while one phone sends a hundred photos or an attacker sends expensive requests. It takes some
 // minutes; `-- attacks` measures only the attacks.
 import { execFile } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { type IncomingMessage, request as httpRequest } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { text as readText } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import sharp from 'sharp'
@@ -76,11 +79,17 @@ async function measureAttacks(client: TestClient): Promise<void> {
     // process.
     const encodedForm = new Response(form)
     const headers = { 'content-type': encodedForm.headers.get('content-type')! }
-    const body = await encodedForm.arrayBuffer()
+    const body = Buffer.from(await encodedForm.arrayBuffer())
     return async () => {
       const phone = (await (await post('/auth/anonymous')).json()) as { refresh_token: string }
-      const response = await post('/submit', body, { ...headers, cookie: `phone=${phone.refresh_token}` })
-      return (await response.text()).includes(siteTexts.en.submit.badPhoto)
+      const cookie = `phone=${phone.refresh_token}`
+      // `fetch` copies a large body several times, which would delay the measurements too.
+      const request = httpRequest(`${url}/submit`, {
+        method: 'POST',
+        headers: { ...headers, cookie, 'content-length': body.length, 'x-forwarded-for': '10.0.0.1' },
+      })
+      const [response] = (await once(request.end(body), 'response')) as [IncomingMessage]
+      return (await readText(response)).includes(siteTexts.en.submit.badPhoto)
     }
   }
   const consent = new URLSearchParams({
