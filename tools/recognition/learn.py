@@ -8,7 +8,6 @@ import os
 
 os.environ |= {'OMP_NUM_THREADS': '1', 'OPENBLAS_NUM_THREADS': '1'}  # each process uses one core
 import shutil
-import signal
 import subprocess
 import sys
 import time
@@ -106,7 +105,6 @@ def start_training(kind, end_time, cores):
 if __name__ == '__main__':
     kind, (end_time, cores) = sys.argv[1], scenes.parse_arguments(*sys.argv[2:])
     os.nice(19)
-    signal.signal(signal.SIGTERM, lambda *_: sys.exit())  # ends the other processes too
     torch.set_num_threads(1)
     start_rendering(end_time, cores)
     for name in ('finder', kind):

@@ -1,5 +1,5 @@
 // Makes the films of the introductions from the pieces that films.py has rendered (see ../README.md).
-//   node make.js FILM ...                saves .mp4 and .webm, and a frame as .webp
+//   node make.js FILM ...               saves .mp4 and .webm, and a frame as .webp
 //   node make.js FILM SECONDS OUT.jpg   saves the frame at this time
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
