@@ -1,4 +1,4 @@
-import { partGroups, world, type Part } from '../../bricks/world'
+import { partGroups, type Part } from '../../bricks/world'
 import type { PartAmount } from './part'
 
 export interface GroupPicture {
@@ -10,10 +10,10 @@ export function categoryId(category: string): string {
   return category.toLowerCase().replaceAll(' ', '-')
 }
 
-/** Groups parts by category, in the order of the catalogue. */
+/** Groups parts by category, in the order in which the categories appear. */
 export function groupByCategory(amounts: readonly PartAmount[]) {
   const categories = new Map<string, PartAmount[]>()
-  for (const { category } of world().parts.values()) categories.set(category, [])
+  for (const { part } of amounts) categories.set(part.category, [])
   for (const amount of amounts) categories.get(amount.part.category)!.push(amount)
   return [...categories.values()].flatMap((parts) => {
     const first = parts[0]?.part

@@ -46,6 +46,22 @@ test.each([
   expect(pom_part_catalog!.categorized_results.length).toBeLessThan(5)
 })
 
+test.each([
+  ['cone', '4589'],
+  ['Tür', '60616'],
+  ['cheese slope', '54200'],
+  ['jumper', '3794'],
+  ['windshield', '3823'],
+  ['liftarm 5', '32316'],
+  ['Rundplatte 2x2', '4032'],
+  ['Technik Zahnrad', '3647'],
+  ['флаг', '44676'],
+  ['47905', '87087'],
+])('the first part found by "%s" is %s', async (searchQuery, expected) => {
+  const { pom_part_catalog } = await client.request(GetPomPartCatalog, { searchQuery })
+  expect(pom_part_catalog!.categorized_results[0]?.parts?.[0]?.part_num).toBe(expected)
+})
+
 const twoByFour = ['3001', '3020', '87079']
 
 test.each([

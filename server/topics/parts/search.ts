@@ -7,7 +7,8 @@ import type { Stock } from './stock'
 
 /**
  * Finds parts by a search text, with the quantities from `stock`. Each word must be the beginning of a word
- * in the part's number, size, name, category or group, in any language. Colours are ignored.
+ * in the part's number, size, name, category or group, in any language. Colours are ignored. Parts that
+ * contain the words themselves come first.
  */
 export function searchParts(text: string | null | undefined, stock: Stock): PartAmount[] {
   const wanted = removeColourWords(toSearchWords(text ?? ''))
@@ -16,7 +17,10 @@ export function searchParts(text: string | null | undefined, stock: Stock): Part
   // "2×1" is also the beginning of "2×10" and "2×1×3", which are only wanted if no part is exactly 2×1.
   const exactMatches = findParts(matchesWholeSize)
   const matches = exactMatches.length > 0 ? exactMatches : findParts(matchesBeginning)
-  return matches.map((part) => {
+  // "Cone" is also the beginning of the Spanish "conector", and the German "Tür" of "turntable".
+  const hasAllWords = (part: Part) => wanted.every((word) => includesWord(part, word))
+  const wholeWordsFirst = matches.toSorted((one, other) => +hasAllWords(other) - +hasAllWords(one))
+  return wholeWordsFirst.map((part) => {
     const owned = stock.get(part.number) ?? 0
     return { part, quantity: owned, userQuantity: owned }
   })
@@ -31,35 +35,67 @@ function matchesWholeSize(part: Part, word: string): boolean {
   return part.size === word || part.size === swapSides(word)
 }
 
-/** Synonyms that users search for, by the word in the English name of the part. */
+/** Whether the part contains the whole word. Sizes and numbers always count as whole words. */
+function includesWord(part: Part, word: string): boolean {
+  return /^\d/.test(word) || wordsOf(part).includes(word)
+}
+
+/** Synonyms that users search for, by words in the English name, category or group of the part. */
 const synonyms: Readonly<Record<string, string>> = {
   Arch: 'bridge Brücke puente pont мост 桥',
+  Axle: 'Kreuzachse',
+  Ball: 'Kugelgelenk',
   Bar: 'rod stick Stab palo bâton палка 棍',
-  Brick: 'block Klotz bloque кубик',
+  Beam: 'liftarm Balken',
+  Bracket: 'Winkelplatte',
+  Brick: 'block Klotz Baustein bloque кубик 积木',
+  'Brick Round': 'cylinder Zylinder cilindro cylindre цилиндр',
+  Bush: 'bushing',
+  Carrot: 'Karotte',
+  Corner: 'Ecke coin угол',
+  Curved: 'gebogen gewölbt',
   Dish: 'bowl Schale Teller cuenco assiette bol миска 盘子',
-  Flag: 'Flagge',
+  Flag: 'Flagge флаг',
   Flower: 'цветок',
-  Gear: 'cog',
+  Gear: 'cog шестерня',
   Glass: 'pane Scheibe',
   Goblet: 'cup glass Becher Tasse Glas vaso tasse verre чашка стакан 杯子',
-  Horn: 'claw Kralle garra griffe коготь 爪',
-  Jewel: 'diamond gem Diamant diamante diamant алмаз 钻石',
-  Leaves: 'leaf Blatt',
+  Handle: 'Henkel',
+  Hole: 'Lochstein Lochplatte',
+  Holes: 'Lochstein Lochplatte',
+  Horn: 'claw spike Kralle Stachel garra griffe коготь 爪',
+  Inverted: 'upside down',
+  Jewel: 'diamond gem crystal Diamant Kristall diamante diamant алмаз 钻石',
+  Leaves: 'leaf Blatt Busch',
+  Lever: 'joystick',
+  Log: 'wood Holz',
+  Masonry: 'wall',
+  Minifigs: 'Männchen',
+  Mudguard: 'fender',
   Panel: 'wall Mauer pared mur стена 墙',
   Petals: 'flower Blume flor fleur цветок',
-  Pin: 'peg Stift',
+  Pin: 'peg Stift пин',
   Plate: 'flat flach plano plana plat плоский 扁 薄',
+  'Plate Round': 'Rundplatte',
+  Propeller: 'Rotor винт',
+  Round: 'circle Kreis círculo cercle круг',
   Seat: 'chair Stuhl silla chaise стул 椅子',
-  Slope: 'roof Dachstein pendiente tejado techo toit крыша 屋顶',
-  Smile: 'face Gesicht cara visage лицо 脸',
-  Swirl: 'cream Eis helado glace мороженое 冰淇淋',
-  Tile: 'flat smooth flach glatt plano plana liso lisa plat lisse плоский гладкий 扁 薄 光滑',
+  Slope: 'roof Dachstein Dachziegel pendiente tejado techo toit крыша 屋顶 斜坡',
+  'Slope Low': 'cheese Käse',
+  Smile: 'face smiley Gesicht cara visage лицо 脸',
+  Swirl: 'ice cream Eis helado glace мороженое 冰淇淋',
+  Technic: 'Technik',
+  Tile: 'flat smooth flach glatt Kachel plano plana liso lisa baldosa azulejo plat lisse плоский гладкий 扁 薄 光滑',
+  'Tile Round': 'Rundfliese',
   Tooth: 'claw Kralle garra griffe коготь 爪',
   Tread: 'chain track Raupe chaîne цепь 链',
-  Tree: 'Tannenbaum Weihnachtsbaum Baum árbol arbre дерево 树',
-  Tyre: 'tire шина 轮胎',
+  Tree: 'fir Tannenbaum Weihnachtsbaum Baum árbol arbre дерево 树',
+  Turntable: 'Drehscheibe',
+  Tyre: 'tire rim Felge llanta jante шина 轮胎',
   Wedge: 'wing Flügel ala aile крыло 翅膀',
   Window: '窗户',
+  Windscreen: 'windshield Frontscheibe cockpit',
+  'with 1 Stud': 'jumper',
 }
 
 const wordsCache = new WeakMap<Part, string[]>()
@@ -71,8 +107,15 @@ function wordsOf(part: Part): string[] {
     const names = [name, category, group].flatMap((name) =>
       supportedLanguageCodes.map((language) => translateName(name, language)),
     )
-    const synonymsOfPart = name.split(' ').map((word) => synonyms[word] ?? '')
-    words = [...new Set([number, size, ...names, ...synonymsOfPart].flatMap(toSearchWords))]
+    const englishNames = ` ${name} ${category} ${group} `
+    const synonymsOfPart = Object.entries(synonyms).flatMap(([words, others]) =>
+      englishNames.includes(` ${words} `) ? others : [],
+    )
+    const mergedNumbers = [...world().mergedParts].flatMap(([merged, into]) =>
+      into === number ? merged : [],
+    )
+    const texts = [number, ...mergedNumbers, size, ...names, ...synonymsOfPart]
+    words = [...new Set(texts.flatMap(toSearchWords))]
     wordsCache.set(part, words)
   }
   return words
