@@ -72,6 +72,22 @@ test('a pocket that cannot be renamed keeps its name, unless only the response w
   await vi.waitFor(() => expect(named()).toEqual(['4 Grays']))
 })
 
+test.each([
+  [['refused', 'saved'], { scanNumber: 5, scanName: 'Blues' }],
+  [['saved', 'refused'], { scanNumber: 4, scanName: 'Grays' }],
+  [['refused', 'refused'], { scanNumber: 3, scanName: 'Rainy Sunday' }],
+])('a pocket renamed twice shows the name that was saved last: %j', async (outcomes, expected) => {
+  const { services, page } = await openPilePage()
+  services.mockOperation(PomUpdateScan, ({ scanNumber }) => ({
+    update_pom_scan: { success: outcomes[scanNumber! - 4] === 'saved' },
+  }))
+  await Promise.allSettled([
+    page.scanNameChanged({ number: 4, name: 'Grays' }),
+    page.scanNameChanged({ number: 5, name: 'Blues' }),
+  ])
+  expect(page.state.scans).toMatchObject([expected])
+})
+
 test('a quick-play pile shows how many of its bricks were reviewed', async () => {
   const { services } = await openPilePage()
   services.mockOperation(QuickPlayScan, () => ({

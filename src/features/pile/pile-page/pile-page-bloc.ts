@@ -10,6 +10,9 @@ import { type BrickServices, BricksPageBloc } from '../bricks/bricks-page-bloc'
 /** Holds the bricks of one scan. `scanId`: id of a pocket; undefined for the quick-play scan. */
 export class PilePageBloc extends BricksPageBloc {
   readonly #enqueueLabel = createSerialQueue()
+  readonly #latestLabel = this.createLatestGuard()
+  /** Number and name that the server has saved. The page may already show newer ones. */
+  #savedLabel: Partial<ScanSummary> = {}
 
   constructor(
     services: BrickServices,
@@ -19,6 +22,7 @@ export class PilePageBloc extends BricksPageBloc {
       services,
       async () => {
         const { scan, parts } = await fetchPile(services.api, scanId)
+        this.#savedLabel = { scanNumber: scan.scanNumber, scanName: scan.scanName }
         return { scans: [scan], bricks: parts }
       },
       (brick) => brick.scanId === this.state.scans[0]?.id,
@@ -39,19 +43,19 @@ export class PilePageBloc extends BricksPageBloc {
     )
   }
 
-  /**
-   * Changes number and name of the pocket. If they can't be saved, it restores the previous ones and throws.
-   */
+  /** Changes number and name of the pocket. If they can't be saved, it restores the saved ones and throws. */
   async scanNameChanged({ number, name }: PocketLabel): Promise<void> {
     const { api, events } = this.services
-    const [previousScan] = this.state.scans
-    if (!previousScan) return
+    const [scan] = this.state.scans
+    if (!scan) return
+    const isLatest = this.#latestLabel()
     const label = { scanNumber: number, scanName: name }
     this.#changeScan(label)
     try {
-      await this.#enqueueLabel(() => updateScan(api, previousScan.id, label))
+      await this.#enqueueLabel(() => updateScan(api, scan.id, label))
+      this.#savedLabel = label
     } catch (error) {
-      this.#changeScan({ scanNumber: previousScan.scanNumber, scanName: previousScan.scanName })
+      if (isLatest()) this.#changeScan(this.#savedLabel)
       if (!isServerReached(error)) reloadOnceReconnected(events)
       throw error
     }
