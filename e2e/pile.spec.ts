@@ -157,6 +157,23 @@ test('a double tap in the part finder changes no other brick', async ({ app, pag
   await expect(unknownRows).toHaveCount(unknownCount + 1)
 })
 
+test('with a font twice as large, no name of a shape is broken within a word', async ({ app, page }) => {
+  await page.setViewportSize({ width: 360, height: 640 })
+  await app.open()
+  await app.openPage('/scanEdit', { scanId: await app.seedPocket('demo') })
+  await app.tapButton('Next')
+  await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
+  const name = app.visiblePage.getByText('Functional, Brackets').first()
+  const countLines = () =>
+    name.evaluate((element) => {
+      const word = document.createRange()
+      word.setStart(element.firstChild!, 0)
+      word.setEnd(element.firstChild!, 'Functional,'.length)
+      return word.getClientRects().length
+    })
+  await expect.poll(countLines).toBe(1)
+})
+
 test('a swipe deletes a brick, unless the phone interrupts it', async ({ app, page }) => {
   await app.open()
   const scanId = await app.seedPocket('01')
