@@ -20,6 +20,20 @@ test('each tab keeps its own pages and scroll positions', async ({ app, page }) 
   await expect(app.heading('Workshop')).toBeVisible()
 })
 
+test('on a slow phone, the previous tab ignores taps until the new one appears', async ({ app }) => {
+  await app.open()
+  const idea = app.visiblePage.getByTestId('ideasScreenIdeasList').first()
+  await idea.evaluate(async (element) => {
+    document.querySelector<HTMLElement>('[data-tab=network]')!.click()
+    // The tab bar has rendered after the microtasks, the new page only later.
+    await new Promise<void>((resolve) => queueMicrotask(resolve))
+    element.click()
+  })
+  await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
+  await app.waitForNetworkIdle()
+  await expect(app.heading('Feed')).toBeVisible()
+})
+
 test('Back goes through pages and tabs before it leaves the app', async ({ app, page }) => {
   await page.goto('/about')
   await app.open()

@@ -1,4 +1,12 @@
-import { Activity, type ReactNode, useDeferredValue, useLayoutEffect, useRef, useState } from 'react'
+import {
+  Activity,
+  type MouseEvent,
+  type ReactNode,
+  useDeferredValue,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import type { Tab } from '../../core/navigation/navigator'
 import type { OpenPage, OpenPageState } from '../../core/navigation/open-page'
 import type { PageNavigator } from '../../core/navigation/page-navigator'
@@ -85,6 +93,7 @@ export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
           style={{ background: page.background }}
           data-above={page.transition === 'slide-up' || undefined}
           inert={isInert(page)}
+          onClickCapture={isShown ? undefined : ignoreClick}
           tabIndex={-1}
         >
           <PageView page={page} pageState={pageState} navigator={navigator} />
@@ -92,6 +101,12 @@ export function TabStack({ tab, navigator, hasTabBar }: TabStackProps) {
       )}
     </KeptAlivePage>
   ))
+}
+
+/** The page of the previous tab stays visible for a moment. Its buttons must not open a page on the new tab. */
+function ignoreClick(event: MouseEvent): void {
+  event.stopPropagation()
+  event.preventDefault()
 }
 
 interface KeptAlivePageProps {
