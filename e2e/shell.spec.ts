@@ -23,7 +23,7 @@ test('each tab keeps its own pages and scroll positions', async ({ app, page }) 
 test('on a slow phone, the previous tab ignores taps until the new one appears', async ({ app }) => {
   await app.open()
   const idea = app.visiblePage.getByTestId('ideasScreenIdeasList').first()
-  await idea.evaluate(async (element) => {
+  await idea.evaluate(async (element: HTMLElement) => {
     document.querySelector<HTMLElement>('[data-tab=network]')!.click()
     // The tab bar has rendered after the microtasks, the new page only later.
     await new Promise<void>((resolve) => queueMicrotask(resolve))
