@@ -48,3 +48,17 @@ test('the page below a tip does not scroll, and the button of the tip is always 
   await app.tapButton('Verstanden')
   await dismissTip(app, 'pmTooltipClassStep')
 })
+
+test('the praise for a new pocket can be read to the end', async ({ app, page }) => {
+  await app.open()
+  await app.openPage('/pocketEditSuccess', { scanId: await app.seedPocket('01') })
+  const praise = page.getByText(/^Toller Start!/)
+  await expect(praise).toBeVisible()
+  await page.mouse.move(180, 200)
+  const scrollToEnd = async () => {
+    await page.mouse.wheel(0, 600)
+    const [text, button] = await Promise.all([praise.boundingBox(), app.button('Später').boundingBox()])
+    return button!.y - (text!.y + text!.height)
+  }
+  await expect.poll(scrollToEnd, 'space between text and button').toBeGreaterThanOrEqual(0)
+})
