@@ -5,6 +5,7 @@ import type { LoadStatus } from '../../core/models/load-status'
 import type { PickServices } from '../../core/services'
 import type { Preference } from '../../core/storage/preferences'
 import { fetchPartCatalog, fetchPartPreviews, type PartCategory, type PartPreviews } from './api'
+import { partsByNumber } from './guesses'
 
 declare module '../../core/services' {
   interface AppServices {
@@ -37,7 +38,11 @@ export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
       // Previews are optional: without them, each group shows its first parts.
       return Promise.all([fetchPartCatalog(api), fetchPartPreviews(api).catch(() => this.state.previews)])
     },
-    onSuccess: ([categories, previews]) => this.emit({ status: 'success', categories, previews }),
+    onSuccess: ([categories, previews]) => {
+      // A newer catalogue may lack parts that the user has selected before.
+      const recent = partsByNumber(categories, this.state.recent).map(({ partNumber }) => partNumber)
+      this.emit({ status: 'success', categories, previews, recent })
+    },
     onStatus: (status) => this.emit({ status }),
   })
   /** Whether the catalogue has the latest counts of the user's bricks. */

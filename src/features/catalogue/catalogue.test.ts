@@ -6,7 +6,7 @@ import { failOffline, testServices } from '../../core/testing'
 import { GetJsonConfig } from '../../core/api/operations.generated'
 import { PartCatalogBloc } from './catalogue-bloc'
 import { getText, switchLanguage } from '../../l10n'
-import { bestGuesses, partsByNumber } from './guesses'
+import { bestGuesses } from './guesses'
 import { GetPomPartCatalog } from './operations.generated'
 import { categoryLabelWithSize } from './part-groups'
 import { PartBrowserBloc } from './results/part-browser-bloc'
@@ -55,7 +55,7 @@ function createCatalogue(stored?: Record<string, string>) {
   return { services, catalogue: new PartCatalogBloc(services) }
 }
 
-test('the catalogue loads once, works without previews, and remembers the last three parts', async () => {
+test('the catalogue loads once, works without previews, and remembers the last three parts that still exist', async () => {
   const { services, catalogue } = createCatalogue({ recentParts: '["4","gone"]' })
   catalogue.loadIfStale()
   catalogue.loadIfStale()
@@ -64,7 +64,7 @@ test('the catalogue loads once, works without previews, and remembers the last t
   expect(services.requestsOf(GetPomPartCatalog)).toHaveLength(1)
   const { categories } = catalogue.state
   expect(categories.map(({ name }) => name)).toEqual(['Bricks'])
-  expect(partsByNumber(categories, catalogue.state.recent)).toMatchObject([{ partNumber: '4' }])
+  expect(catalogue.state.recent).toEqual(['4'])
 
   const [one, two, three] = categories[0]!.parts
   for (const part of [one!, two!, one!, three!]) catalogue.partPicked(part)
