@@ -11,7 +11,8 @@ export interface RequestOptions<Data = unknown> {
   photo?: Blob
   /**
    * Marks a mutation as idempotent: it is sent again after a network error, unless a newer mutation has
-   * changed one of these objects meanwhile. Contains the id of everything that the mutation changes.
+   * changed one of these objects meanwhile, and after an earlier one that might have overwritten it. Contains
+   * the id of everything that the mutation changes.
    */
   retryUnlessChanged?: readonly string[]
   /**

@@ -426,6 +426,8 @@ it.each<[string, () => Response, Partial<ApiError>]>([
 
 describe('a lost request', () => {
   const Change = { ...GetThing, text: 'mutation Change { thing }' }
+  const sentChange = ([, init]: Parameters<typeof fetch>) =>
+    (JSON.parse(init!.body as string) as { variables: { change: string } }).variables.change
   const networkError = () => Promise.reject(new TypeError('Failed to fetch'))
   const gatewayError = () => Promise.resolve(new Response('', { status: 503 }))
   const noResponse = (_url: unknown, { signal }: RequestInit = {}) =>
@@ -467,20 +469,58 @@ describe('a lost request', () => {
   })
 
   it.each([
-    ['is not retried after a newer change of the same object', ['red', 'blue'], 'offline', 2],
-    ['is retried after a newer change of another object', ['green'], { thing: 'brick' }, 3],
-    ['is retried after a newer change that is not retried itself', undefined, { thing: 'brick' }, 3],
-  ])('%s', async (_name, newerChange, outcome, requestCount) => {
+    // The newer change is sent again instead.
+    [
+      'is not retried after a newer change of the same object',
+      ['red', 'blue'],
+      'offline',
+      ['old', 'new', 'new'],
+    ],
+    [
+      'is retried after a newer change of another object',
+      ['green'],
+      { thing: 'brick' },
+      ['old', 'new', 'old'],
+    ],
+    [
+      'is retried after a newer change that is not retried itself',
+      undefined,
+      { thing: 'brick' },
+      ['old', 'new', 'old'],
+    ],
+  ])('%s', async (_name, newerChange, outcome, sentChanges) => {
     const { server, api } = startApp()
     await api.request(GetThing, {})
     server.fetch.mockClear()
     server.fetch.mockImplementationOnce(networkError)
     const first = api
-      .request(Change, {}, { retryUnlessChanged: ['blue', 'white'] })
+      .request(Change, { change: 'old' }, { retryUnlessChanged: ['blue', 'white'] })
       .catch(({ kind }: ApiError) => kind)
-    await api.request(Change, {}, { retryUnlessChanged: newerChange })
+    await api.request(Change, { change: 'new' }, { retryUnlessChanged: newerChange })
     expect(await first).toEqual(outcome)
-    expect(server.fetch).toHaveBeenCalledTimes(requestCount)
+    expect(server.fetch.mock.calls.map(sentChange)).toEqual(sentChanges)
+  })
+
+  it('does not overwrite a newer change of the same object if it reaches the server last', async () => {
+    const { server, api } = startApp()
+    await api.request(GetThing, {})
+    const respond = server.fetch.getMockImplementation()!
+    const received: string[] = []
+    let deliverOld = () => {}
+    const isDelivered = new Promise<void>((resolve) => (deliverOld = resolve))
+    server.fetch.mockImplementation(async (...request) => {
+      const change = sentChange(request)
+      if (change === 'old') await isDelivered
+      received.push(change)
+      return respond(...request)
+    })
+    const changes = ['old', 'new'].map((change) =>
+      api.request(Change, { change }, { retryUnlessChanged: ['set'] }),
+    )
+    await vi.waitFor(() => expect(received).toEqual(['new']))
+    deliverOld()
+    await Promise.all(changes)
+    expect(received).toEqual(['new', 'old', 'new'])
   })
 
   it('is not retried for the next user of the phone', async () => {

@@ -22,6 +22,10 @@ interface PendingMutation {
   readonly changedIds: ReadonlySet<string>
   /** Whether a newer mutation has changed one of the same objects, so that a retry would overwrite it. */
   isOutdated: boolean
+  /** Ends of earlier mutations of the same objects that were still pending when this one was sent. */
+  readonly earlierEnds: readonly Promise<void>[]
+  readonly ended: Promise<void>
+  readonly end: () => void
 }
 
 const retryDelayMs = 400
@@ -102,9 +106,14 @@ export class ApiClient implements Api {
     try {
       const isSentOnce = (isWrite && !mutation) || this.#isServerUnreachable
       const firstTimeoutMs = Math.trunc(timeoutMs / 3)
-      const response = await (isSentOnce
+      let response = await (isSentOnce
         ? send(abortSignal)
         : sendWithRetry(send, abortSignal, firstTimeoutMs, isOutdated))
+      if (mutation?.earlierEnds.length) {
+        // A stalled earlier mutation may have reached the server last, and overwritten this one.
+        await Promise.all(mutation.earlierEnds)
+        if (!isOutdated()) response = await send(abortSignal)
+      }
       const parts = response.extensions?.parts ?? {}
       if (this.#isCurrentUser(uid)) this.responseCache.updatePartsVersions(uid, parts)
       this.#setServerReachable(true)
@@ -122,15 +131,23 @@ export class ApiClient implements Api {
       this.onRequestEnded(apiError, sentAt)
       throw apiError
     } finally {
-      if (mutation) this.#pendingMutations.delete(mutation)
+      if (mutation) {
+        this.#pendingMutations.delete(mutation)
+        mutation.end()
+      }
       if (isWrite) this.#staleFallback.invalidatePending()
     }
   }
 
   #addPendingMutation(changedIds: readonly string[]): PendingMutation {
-    const mutation: PendingMutation = { changedIds: new Set(changedIds), isOutdated: false }
-    for (const earlier of this.#pendingMutations)
-      earlier.isOutdated ||= changedIds.some((id) => earlier.changedIds.has(id))
+    const earlier = [...this.#pendingMutations].filter((other) =>
+      changedIds.some((id) => other.changedIds.has(id)),
+    )
+    for (const other of earlier) other.isOutdated = true
+    let end = () => {}
+    const ended = new Promise<void>((resolve) => (end = resolve))
+    const earlierEnds = earlier.map((other) => other.ended)
+    const mutation = { changedIds: new Set(changedIds), isOutdated: false, earlierEnds, ended, end }
     this.#pendingMutations.add(mutation)
     return mutation
   }
