@@ -1,4 +1,5 @@
 import { AxeBuilder } from '@axe-core/playwright'
+import { sitePages } from '../src/app/links/site-pages'
 import { expect, test } from './app'
 import { photoPath } from './camera'
 
@@ -181,6 +182,17 @@ test('the licences of packages and fonts can be read on the site, also once the 
   await page.goto('/licences.txt')
   for (const name of ['react', '@fontsource-variable/inter', 'workbox-core'])
     await expect(page.locator('body')).toContainText(new RegExp(`^${name}$`, 'm'))
+})
+
+test('no page of the website is wider than a small phone, even with a font twice as large', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 360, height: 640 })
+  for (const name of sitePages) {
+    await page.goto(`/${name}?lang=de`)
+    await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
+    expect(await page.evaluate(() => document.documentElement.scrollWidth), name).toBe(360)
+  }
 })
 
 test('the first page and the tab bar are accessible', async ({ app, page }) => {
