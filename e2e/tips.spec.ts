@@ -62,3 +62,12 @@ test('the praise for a new pocket can be read to the end', async ({ app, page })
   }
   await expect.poll(scrollToEnd, 'space between text and button').toBeGreaterThanOrEqual(0)
 })
+
+test('part numbers are not broken into two lines', async ({ app }) => {
+  await app.open('/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
+  const number = app.visiblePage.getByText('60592', { exact: true })
+  await expect(number).toBeVisible()
+  const countLines = (element: Element) =>
+    element.clientHeight / parseFloat(getComputedStyle(element).lineHeight)
+  expect(await number.evaluate(countLines)).toBe(1)
+})
