@@ -46,7 +46,11 @@ export const layouts: Readonly<Record<string, Layout>> = {
   rebrickable: {
     fileName: 'vurorevizi-to-rebrickable-parts.csv',
     header: 'Part,Color,Quantity',
-    toRow: (brick) => [brick.part_num, colourNumbers[colourOf(brick)] ?? anyColourNumber],
+    toRow: (brick) => [
+      // Other websites don't know our numbers of printed parts, such as "98138-eye".
+      brick.part_num.replace(/-.*/, ''),
+      colourNumbers[colourOf(brick)] ?? anyColourNumber,
+    ],
   },
 }
 
