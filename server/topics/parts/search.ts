@@ -11,7 +11,7 @@ import type { Stock } from './stock'
  * contain the words themselves come first.
  */
 export function searchParts(text: string | null | undefined, stock: Stock): PartAmount[] {
-  const wanted = removeColourWords(toSearchWords(text ?? ''))
+  const wanted = toWantedWords(text ?? '')
   const findParts = (matches: typeof matchesBeginning) =>
     [...world().parts.values()].filter((part) => wanted.every((word) => matches(part, word)))
   // "2×1" is also the beginning of "2×10" and "2×1×3", which are only wanted if no part is exactly 2×1.
@@ -26,6 +26,16 @@ export function searchParts(text: string | null | undefined, stock: Stock): Part
   })
 }
 
+/** Articles, as in "the red 2×4". */
+const articlePattern = /^(?:an?|the|ein(?:e[nrs]?)?|d(?:er|ie|as|en)|une?|l[ae]s?|el|los)$/
+
+function toWantedWords(text: string): string[] {
+  // Builders also write "axle 3L" for a length, and "gear 8T" for a number of teeth.
+  const words = removeColourWords(toSearchWords(text)).map((word) => word.replace(/^(\d+)[lt]$/, '$1'))
+  // A single "la" may be the beginning of a word that the user is still typing.
+  return words.length > 1 ? words.filter((word) => !articlePattern.test(word)) : words
+}
+
 function matchesBeginning(part: Part, word: string): boolean {
   return [word, swapSides(word)].some((each) => matchesAllWords([each], wordsOf(part)))
 }
@@ -35,9 +45,9 @@ function matchesWholeSize(part: Part, word: string): boolean {
   return part.size === word || part.size === swapSides(word)
 }
 
-/** Whether the part contains the whole word. Sizes and numbers always count as whole words. */
+/** Whether the part contains the whole word. Sizes and part numbers always count as whole words. */
 function includesWord(part: Part, word: string): boolean {
-  return /^\d/.test(word) || wordsOf(part).includes(word)
+  return /^\d+×|^\d{3}/.test(word) || wordsOf(part).includes(word)
 }
 
 /** Synonyms that users search for, by words in the English name, category or group of the part. */
@@ -65,7 +75,8 @@ const synonyms: Readonly<Record<string, string>> = {
   Holes: 'Lochstein Lochplatte',
   Horn: 'claw spike Kralle Stachel garra griffe коготь 爪',
   Inverted: 'upside down',
-  Jewel: 'diamond gem crystal Diamant Kristall diamante diamant алмаз 钻石',
+  Jewel: 'diamond gemstone crystal Diamant Kristall diamante diamant алмаз 钻石',
+  Large: 'big',
   Leaves: 'leaf Blatt Busch',
   Lever: 'joystick',
   Log: 'wood Holz',
@@ -85,11 +96,12 @@ const synonyms: Readonly<Record<string, string>> = {
   Smile: 'face smiley Gesicht cara visage лицо 脸',
   Swirl: 'ice cream Eis helado glace мороженое 冰淇淋',
   Technic: 'Technik',
+  Teeth: 'tooth',
   Tile: 'flat smooth flach glatt Kachel plano plana liso lisa baldosa azulejo plat lisse плоский гладкий 扁 薄 光滑',
   'Tile Round': 'Rundfliese',
   Tooth: 'claw Kralle garra griffe коготь 爪',
   Tread: 'chain track Raupe chaîne цепь 链',
-  Tree: 'fir Tannenbaum Weihnachtsbaum Baum árbol arbre дерево 树',
+  Tree: 'fir Christmas Tannenbaum Weihnachtsbaum Baum árbol arbre дерево 树',
   Turntable: 'Drehscheibe',
   Tyre: 'tire rim Felge llanta jante шина 轮胎',
   Wedge: 'wing Flügel ala aile крыло 翅膀',
