@@ -14,12 +14,46 @@ type NameTranslations = typeof de
 
 const translations: Record<Exclude<LanguageCode, 'en'>, NameTranslations> = { de, es, fr, ru, zh }
 
+/** Further English words for the kind of an idea. The translations already contain synonyms. */
+const englishSynonyms: Partial<Record<keyof NameTranslations['kinds'], string>> = {
+  Airliner: 'airplane plane',
+  Biplane: 'airplane plane',
+  'Christmas stocking': 'Santa',
+  Digger: 'excavator',
+  Excavator: 'digger',
+  'Father Christmas': 'Santa Claus',
+  'Fir tree': 'Christmas',
+  'Fire engine': 'truck',
+  'Flying saucer': 'UFO spaceship',
+  Ghost: 'Halloween',
+  Glider: 'plane',
+  Hen: 'chicken',
+  'Ice lolly': 'popsicle',
+  Ladybird: 'ladybug',
+  Lorry: 'truck',
+  'Moon base': 'space',
+  'Moon lander': 'spaceship',
+  Plane: 'airplane aeroplane',
+  Postbox: 'mailbox',
+  'Pumpkin lantern': 'Halloween',
+  Rabbit: 'bunny',
+  Racer: 'race car',
+  Rocket: 'spaceship',
+  Seaplane: 'airplane plane',
+  Sledge: 'sled',
+  Telephone: 'phone',
+  Truck: 'lorry',
+  UFO: 'spaceship',
+  "Witch's hat": 'Halloween',
+}
+
 /** Returns the translated name. Ideas from users only have their original title. */
 export function ideaName({ slug, title }: Idea, language: LanguageCode): string {
   return (language !== 'en' && translations[language].ideas[slug as keyof NameTranslations['ideas']]) || title
 }
 
-/** Returns the translated words for the kind of the idea. */
+/** Returns translations of the kind of the idea or, in English, its synonyms. */
 export function ideaKind({ kind }: Idea, language: LanguageCode): string {
-  return (language !== 'en' && translations[language].kinds[kind as keyof NameTranslations['kinds']]) || kind
+  const key = kind as keyof NameTranslations['kinds']
+  return (language === 'en' ? englishSynonyms : translations[language].kinds)[key] ?? kind
 }

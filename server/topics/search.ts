@@ -25,6 +25,14 @@ export function toSearchWords(text: string): string[] {
   return words.length || !text.trim() ? words : [text.trim()]
 }
 
+/** Articles in English, German, Spanish and French, as in "the red 2×4" or "ein Hund". */
+const articlePattern = /^(?:an?|the|ein(?:e[nrs]?)?|d(?:er|ie|as|en)|une?|l[ae]s?|el|los)$/
+
+/** Keeps a single "la", because it may be the beginning of a word that the user is still typing. */
+export function removeArticles(words: readonly string[]): readonly string[] {
+  return words.length > 1 ? words.filter((word) => !articlePattern.test(word)) : words
+}
+
 /** Plural endings in German, English, French and Spanish, as in "Häuser", "boxes" and "bateaux". */
 const pluralEnding = /^(?:e[nrs]?|[nsx])$/
 /** Endings of Russian nouns, which change with number and case, as in "утки" and "утку". */

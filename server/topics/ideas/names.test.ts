@@ -31,9 +31,11 @@ test('English names use typographic apostrophes', () => {
 
 test.each<[LanguageCode, string, string]>([
   ['en', 'ducks', 'duck'],
+  ['en', 'airplanes', 'plane'],
   ['en', 'H-041', 'low-tide'],
   ['de', 'Häuser', 'house'],
   ['de', 'duck', 'duck'],
+  ['de', 'ein Hund', 'scottie'],
   ['de', 'tiere ente', 'duck'],
   ['de', 'hafen', 'low-tide'],
   ['es', 'aviones', 'plane'],

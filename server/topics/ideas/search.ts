@@ -1,7 +1,7 @@
 import { ideaKind, ideaName } from '../../bricks/names'
 import { world, type Idea } from '../../bricks/world'
 import { translateName, type LanguageCode } from '../../language'
-import { matchesAllWords, toSearchWords } from '../search'
+import { matchesAllWords, removeArticles, toSearchWords } from '../search'
 
 interface SearchEntry {
   readonly idea: Idea
@@ -14,7 +14,7 @@ interface SearchEntry {
  * author, theme or set number, in English or in the user's language. Ideas that match by name come first.
  */
 export function searchIdeas(text: string, setsOnly: boolean, language: LanguageCode): Idea[] {
-  const wanted = toSearchWords(text)
+  const wanted = removeArticles(toSearchWords(text))
   const matches = entriesIn(language).filter(
     ({ idea, allWords }) => (!setsOnly || idea.type === 'pom_set') && matchesAllWords(wanted, allWords),
   )

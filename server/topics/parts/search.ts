@@ -1,6 +1,6 @@
 import { world, type Part } from '../../bricks/world'
 import { supportedLanguageCodes, translateName } from '../../language'
-import { matchesAllWords, toSearchWords } from '../search'
+import { matchesAllWords, removeArticles, toSearchWords } from '../search'
 import { removeColourWords } from './colour-words'
 import type { PartAmount } from './part'
 import type { Stock } from './stock'
@@ -26,14 +26,10 @@ export function searchParts(text: string | null | undefined, stock: Stock): Part
   })
 }
 
-/** Articles, as in "the red 2×4". */
-const articlePattern = /^(?:an?|the|ein(?:e[nrs]?)?|d(?:er|ie|as|en)|une?|l[ae]s?|el|los)$/
-
-function toWantedWords(text: string): string[] {
+function toWantedWords(text: string): readonly string[] {
+  const words = removeArticles(removeColourWords(toSearchWords(text)))
   // Builders also write "axle 3L" for a length, and "gear 8T" for a number of teeth.
-  const words = removeColourWords(toSearchWords(text)).map((word) => word.replace(/^(\d+)[lt]$/, '$1'))
-  // A single "la" may be the beginning of a word that the user is still typing.
-  return words.length > 1 ? words.filter((word) => !articlePattern.test(word)) : words
+  return words.map((word) => word.replace(/^(\d+)[lt]$/, '$1'))
 }
 
 function matchesBeginning(part: Part, word: string): boolean {
