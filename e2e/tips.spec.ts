@@ -1,4 +1,5 @@
-import { type App, expect, test } from './app'
+import type { Locator } from '@playwright/test'
+import { type App, expect, lessonKeys, test } from './app'
 
 // The most difficult case: a small phone with the largest text size, in a language with long words.
 test.use({ viewport: { width: 360, height: 640 }, locale: 'de-DE' })
@@ -63,11 +64,27 @@ test('the praise for a new pocket can be read to the end', async ({ app, page })
   await expect.poll(scrollToEnd, 'space between text and button').toBeGreaterThanOrEqual(0)
 })
 
-test('part numbers are not broken into two lines', async ({ app }) => {
+/** Returns on how many lines the word lies. */
+const countLines = (text: Locator, word: string) =>
+  text.evaluate((element, word) => {
+    const start = element.textContent.indexOf(word)
+    const range = document.createRange()
+    range.setStart(element.firstChild!, start)
+    range.setEnd(element.firstChild!, start + word.length)
+    return range.getClientRects().length
+  }, word)
+
+test('large titles and part numbers are not broken within a word', async ({ app }) => {
+  await app.setStorageFlags(...lessonKeys)
+  await app.open()
+  await app.seedPile('01')
+  await app.tabBar.getByRole('button', { name: 'Rätsel' }).tap()
+  await app.visiblePage.getByRole('button', { name: 'Schnellspiel' }).tap()
+  expect(await countLines(app.heading(/^Starte ein Schnellspiel/), 'Schnellspiel')).toBe(1)
+
   await app.open('/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
+  await app.visiblePage.getByRole('tab', { name: 'Fehlt' }).tap()
   const number = app.visiblePage.getByText('60592', { exact: true })
   await expect(number).toBeVisible()
-  const countLines = (element: Element) =>
-    element.clientHeight / parseFloat(getComputedStyle(element).lineHeight)
-  expect(await number.evaluate(countLines)).toBe(1)
+  expect(await countLines(number, '60592')).toBe(1)
 })
