@@ -19,7 +19,7 @@ export interface Detection extends BoundingBox {
 }
 
 const channelCount = 15 // numbers that the finder returns for each cell
-export const minConfidence = 0.35 // a lower value finds more bricks, but also more false ones
+export const minConfidence = 0.3 // a lower value finds more bricks, but also more false ones
 const maxOverlap = 0.6 // if two detections overlap more, they count as the same brick
 const maxTypicalLength = 240 // pixels; if most bricks are longer, the finder works better on a smaller photo
 
