@@ -95,7 +95,9 @@ def start_training(kind, end_time, cores):
     net.share_memory()
     buffer = None
     if kind != 'finder':
-        filler_count, final_time = max(1, cores // 4), end_time - (end_time - time.time()) / 5
+        # The small scaler learns faster than a single process can cut out pieces.
+        filler_count = max(1, cores // 4 if kind == 'namer' else cores)
+        final_time = end_time - (end_time - time.time()) / 5
         buffer = train.PieceBuffer(type(net), final_time, filler_count)
         start_processes(buffer.fill, count=filler_count)
     rate = float(os.environ.get('RATE', 0.001))
