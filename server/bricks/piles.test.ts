@@ -35,6 +35,10 @@ function drawRandomPiles(count: number, size: number): Map<string, number>[] {
   })
 }
 
+test('every part of the catalogue has a frequency', () => {
+  expect(Object.keys(common).toSorted()).toEqual([...world().parts.keys()].toSorted())
+})
+
 test('a few dozen bricks are usually enough for an idea and for puzzles', () => {
   const { ideas, albums } = world()
   const publicIdeas = [...ideas.values()].filter(({ secret }) => !secret)
