@@ -41,7 +41,7 @@ const zeroCounts = (): Counts => ({
 const photosIn = (name: string) => {
   const path = fileURLToPath(new URL(name, import.meta.url))
   return readdirSync(path)
-    .filter((file) => /^\d+\.(?:jpg|webp)$/.test(file)) // skips demo.jpg, whose bricks are easy to recognise
+    .filter((file) => /^\d+\.jpg$/.test(file)) // skips demo.jpg, whose bricks are easy to recognise
     .sort()
     .map((file) => path + file)
 }
@@ -54,13 +54,11 @@ const percent = (count: number, total: number) => `${((100 * count) / Math.max(1
 
 /** Reads the true bricks from the JSON file next to the photo. */
 function readTruth(photo: string): { bricks: Brick[]; hidden: Brick[] } {
-  const truth = JSON.parse(readFileSync(photo.replace(/\.\w+$/, '.json'), 'utf8')) as {
+  const { pieces } = JSON.parse(readFileSync(photo.replace(/\.\w+$/, '.json'), 'utf8')) as {
     pieces: Brick[]
-    mostlyHidden?: Brick[]
   }
-  const all = [...truth.pieces, ...(truth.mostlyHidden ?? [])]
   const isHalfVisible = (brick: Brick) => brick.visible >= 0.5
-  return { bricks: all.filter(isHalfVisible), hidden: all.filter((brick) => !isHalfVisible(brick)) }
+  return { bricks: pieces.filter(isHalfVisible), hidden: pieces.filter((brick) => !isHalfVisible(brick)) }
 }
 
 /**
