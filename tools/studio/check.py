@@ -6,6 +6,7 @@ Checks all models if none is given. Prints each problem and a summary for each m
 there are problems. Needs only Python, not Blender."""
 import sys
 from collections import Counter, defaultdict
+from pathlib import Path
 
 import model as models
 import parts
@@ -279,6 +280,8 @@ def main(names):
     for name in names or sorted(p.stem for p in models.MODELS.glob('*.json')):
         model = models.load(name)
         problems, summary_line = check(model)
+        if model['id'] != Path(name).stem:
+            problems.append(f'the id must be {Path(name).stem}, as the file is called')
         for problem, count in Counter(problems).items():
             print(f'{model["id"]}: {problem}' + (f' ({count} times)' if count > 1 else ''))
         print(f'{model["id"]}: {"ok" if not problems else f"{len(problems)} problems"}; {summary_line}')
