@@ -55,7 +55,7 @@ def hinge_top(w, d, h):
 
 def finger_plate(w, d, h, fingers='1'):
     """A plate with one or two fingers at its right end. One finger fits between two, and they lock at steps."""
-    s, x, y, joint, joint_z, r = brick(w, d, h), half_size(w), half_size(d), (w + 1) * PITCH / 2, 2.4, 2.4
+    s, x, joint, joint_z, r = brick(w, d, h), half_size(w), (w + 1) * PITCH / 2, 2.4, 2.4
     if fingers == '1':
         s.solids.append(prism([(x - .5, 0), (joint + 2, 0), (joint + 2.2, joint_z), (joint + 2, 4.9), (joint - 1.9, 5.35), (x, PLATE), (x - .5, PLATE)], 'y', -1.6, 1.6))
         s.occupied.append((x, joint + 2, -1.6, 1.6, 0, 4.8))

@@ -241,21 +241,16 @@ def hole_on_plate(w, d, h):
     return s
 
 
-def hole_below_plate(w, d, h, count='1'):
-    """A plate with holes for pins below it: one across its right half, or one or two along its middle if it is
-    two studs deep."""
+def hole_below_plate(w, d, h):
+    """A plate with a hole for a pin below its right half. The hole runs along y, or along x if the plate is two
+    studs deep."""
     s, x, y, z = block(w, d, h), half_size(w), half_size(d), -.8
     s.add_top_studs(stud_offsets(w), stud_offsets(d), h, hollow=True)
-    s.cavity_solids, s.sockets = [], []
-    if count == '1':  # studs fit only below the left half
-        s.sockets += [((-4, stud_y, 0), UP, False) for stud_y in stud_offsets(d)]
+    s.sockets = [((-4, stud_y, 0), UP, False) for stud_y in stud_offsets(d)]  # studs fit only below the left half
     if d == 1:
-        s.cavity_solids += [box(.4, 9, -9, 9, -2, 30), box(-1.6, 9, -.8, .8, -2, 30)]
+        s.cavity_solids = [box(.4, 9, -9, 9, -2, 30), box(-1.6, 9, -.8, .8, -2, 30)]
         add_pin_hole(s, 'y', 4, z, 3.6, -y, y)
-    elif count == '1':
-        s.cavity_solids += [cylinder(-4, 0, PIN_R, -2, 30), box(-1.6, -.4, -9, 9, -2, 30)]
-        add_pin_hole(s, 'x', 0, z, 3.6, .8, x)
     else:
-        add_pin_hole(s, 'x', 0, z, 3.9, .8, x)
-        add_pin_hole(s, 'x', 0, z, 3.9, -x, -.8)
+        s.cavity_solids = [cylinder(-4, 0, PIN_R, -2, 30), box(-1.6, -.4, -9, 9, -2, 30)]
+        add_pin_hole(s, 'x', 0, z, 3.6, .8, x)
     return s
