@@ -21,7 +21,7 @@ import pile
 import scenes
 import spread
 import stage
-from render import DEFAULT_VIEW
+from render import DEFAULT_VIEW, show_model
 
 ROOT = Path(__file__).resolve().parents[2]
 SIMPLE_CATEGORIES = ('Bricks', 'Plates', 'Slopes', 'Round', 'Round Plates', 'Tiles', 'Curved Slopes')
@@ -35,11 +35,7 @@ def simple_parts(max_height):
 
 def tile(name, size, output_file, draft=False):
     """The finished model with its shadow on a transparent background, for a coloured button of the app."""
-    model = models.load(name)
-    bricks = [brick for brick, _ in stage.add_model(model)]
-    view = DEFAULT_VIEW | model.get('view', {}) | {'fill': .86}
-    stage.aim_camera(stage.vertices_of(bricks), **view)
-    stage.add_studio(view['way'] + 55)
+    show_model(name, fill=.86)
     film.save(film.on_transparent(*film.render_light(int(size), int(size), 6 if draft else 16, is_transparent=True, bounces=8)), output_file)
 
 
