@@ -20,7 +20,7 @@ import spread
 import stage
 
 PIXELS_PER_STUD = 36
-# Scale at which the films show the bricks, and number of pictures in a flight.
+# Scale at which the films show the bricks, and number of pictures in a flight. films/draw.js repeats both.
 FLIGHT_PIXELS_PER_STUD, FLIGHT_FRAMES = 21.5, 48
 # The bricks that lie on the table in all films.
 BRICKS = [

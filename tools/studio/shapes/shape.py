@@ -2,11 +2,11 @@
 from .outlines import axle_hole, circle, cross, inset, slices
 from .solids import box, cylinder, prism, tube
 
-PITCH, PLATE = 8.0, 3.2
-STUD_R, STUD_H = 2.4, 1.7
+PITCH, PLATE = 8.0, 3.2  # distance between two studs, and height of a plate
+STUD_R, STUD_H = 2.4, 1.7  # radius and height of a stud
 GAP = 0.1  # space between a part and the edges of its grid cells
-WALL, ROOF = 1.5, 1.6
-TUBE_R, PIN_R = 3.25, 1.6
+WALL, ROOF = 1.5, 1.6  # thickness of the sides and of the top
+TUBE_R, PIN_R = 3.25, 1.6  # radius of the tubes below wide parts, and of the pins below those of depth 1
 SIDE_STUD_HEIGHT = 5.6  # height of a side stud's centre above the part's underside
 UP, FRONT, BACK, LEFT, RIGHT = (0, 0, 1), (0, -1, 0), (0, 1, 0), (-1, 0, 0), (1, 0, 0)
 
