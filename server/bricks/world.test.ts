@@ -11,6 +11,7 @@ import { genres } from './ideas'
 import { colourFamilies, partGroups, themeLogo, world, type PartCount } from './world'
 
 const { parts, colours, ideas, ideaGroups, themes, people, avatars, posts, albums } = world()
+const hasPython = spawnSync('python3', ['--version']).status === 0
 const pathOf = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const countBricks = (parts: readonly PartCount[]) => parts.reduce((sum, { quantity }) => sum + quantity, 0)
 const countByPartAndColour = (parts: readonly PartCount[]) => {
@@ -115,15 +116,22 @@ describe('the brick world', () => {
     expect(repeated).toEqual([])
   })
 
-  it.skipIf(spawnSync('python3', ['--version']).status !== 0)(
+  const runStudio = (script: string) =>
+    spawnSync('python3', [pathOf(`../../tools/studio/${script}`)], { encoding: 'utf8' })
+
+  it.skipIf(!hasPython)(
     'only has models that can be built',
     () => {
-      const { status, stdout } = spawnSync('python3', [pathOf('../../tools/studio/check.py')], {
-        encoding: 'utf8',
-      })
+      const { status, stdout } = runStudio('check.py')
       expect(stdout.split('\n').filter((line) => line && !line.includes(': ok;'))).toEqual([])
       expect(status).toBe(0)
     },
+    60_000,
+  )
+
+  it.skipIf(!hasPython)(
+    'would notice models that can not be built',
+    () => expect(runStudio('check_test.py').stdout).toMatch(/^\d+ passed, 0 failed$/m),
     60_000,
   )
 })
