@@ -40,7 +40,7 @@ export function readAvatars(): string[] {
 }
 
 interface PostFile {
-  /** Id of the post, and name of its picture file. */
+  /** Id of the post, and name of its picture file. Ends with the scene in the picture, such as "-lawn". */
   id: string
   author: string
   idea: string
