@@ -111,7 +111,9 @@ if __name__ == '__main__':
     start_rendering(end_time, cores)
     for name in ('finder', kind):
         if not best_path(name).exists():
+            latest_path(name).unlink(missing_ok=True)
             read_back.read_back(name, best_path(name))
+        if not latest_path(name).exists():
             shutil.copy(best_path(name), latest_path(name))
     if kind != 'finder':
         start_outlining(end_time, cores)
