@@ -130,7 +130,7 @@ describe('the brick world', () => {
   )
 
   it.skipIf(!hasPython)(
-    'would notice models that can not be built',
+    'would notice models that cannot be built',
     () => expect(runStudio('check_test.py').stdout).toMatch(/^\d+ passed, 0 failed$/m),
     60_000,
   )
