@@ -88,3 +88,18 @@ test('large titles and part numbers are not broken within a word', async ({ app 
   await expect(number).toBeVisible()
   expect(await countLines(number, '60592')).toBe(1)
 })
+
+test.describe('in Russian, whose word for a pocket is long', () => {
+  test.use({ locale: 'ru-RU' })
+
+  test('the name and number of a pocket are readable', async ({ app }) => {
+    await app.open()
+    const scanId = await app.seedPocket('01', { scan_number: 123 })
+    await app.openPage('/scan', { scanId })
+    expect(await countLines(app.heading('Кармашек'), 'Кармашек')).toBe(1)
+    await app.openPage('/partScreen', { partNumber: '3001' })
+    const pocket = app.visiblePage.getByRole('button', { name: 'Кармашек №123' })
+    await expect(pocket).toBeVisible()
+    expect(await pocket.evaluate((element) => element.scrollWidth - element.clientWidth)).toBe(0)
+  })
+})
