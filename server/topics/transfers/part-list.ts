@@ -18,10 +18,14 @@ type Cell = string | number
 /** Stands for any colour in the part lists of other websites. */
 const anyColourNumber = 9999
 
+/** Part numbers of bricks that neither the recognition nor the user could identify. */
+const unidentified = ['Unknown', 'Unrecognized']
+
 interface Layout {
   readonly fileName: string
   readonly header: string
-  readonly toRow: (brick: ExportedBrick) => readonly Cell[]
+  /** Returns null for a brick that the list leaves out. */
+  readonly toRow: (brick: ExportedBrick) => readonly Cell[] | null
 }
 
 /** Formats of the part list, by their name in the address. */
@@ -46,11 +50,15 @@ export const layouts: Readonly<Record<string, Layout>> = {
   rebrickable: {
     fileName: 'vurorevizi-to-rebrickable-parts.csv',
     header: 'Part,Color,Quantity',
-    toRow: (brick) => [
-      // Other websites don't know our numbers of printed parts, such as "98138-eye".
-      brick.part_num.replace(/-.*/, ''),
-      colourNumbers[colourOf(brick)] ?? anyColourNumber,
-    ],
+    toRow: (brick) => {
+      // Other websites reject rows without a part number.
+      if (unidentified.includes(brick.part_num)) return null
+      return [
+        // Other websites don't know our numbers of printed parts, such as "98138-eye".
+        brick.part_num.replace(/-.*/, ''),
+        colourNumbers[colourOf(brick)] ?? anyColourNumber,
+      ]
+    },
   },
 }
 
@@ -61,7 +69,8 @@ export class PartList {
   constructor(private readonly layout: Layout) {}
 
   add(brick: ExportedBrick): void {
-    const row = this.layout.toRow(brick).map(toCsvCell).join(',')
+    const row = this.layout.toRow(brick)?.map(toCsvCell).join(',')
+    if (row === undefined) return
     this.#rows.set(row, (this.#rows.get(row) ?? 0) + 1)
   }
 

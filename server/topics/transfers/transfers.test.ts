@@ -164,11 +164,15 @@ test('part lists leave out removed parts, add up equal ones and contain no formu
   )
 
   const [one] = scan_bboxes!.filter((brick) => brick!.part_num === '3001')
-  const parts = [{ part_id: one!.part_id!, color_name: 'Blues', part_num: '98138-eye' }]
+  const parts = [
+    { part_id: one!.part_id!, color_name: 'Blues', part_num: '98138-eye' },
+    { part_id: small.part_id!, is_available: true, part_num: 'Unknown' },
+  ]
   await sender.request(PomUpdateParts, { scanId, width, parts })
-  expect(await (await read('rebrickable', [scanId])).text(), 'one is a blue eye by now').toBe(
-    'Part,Color,Quantity\r\n3001,4,1\r\n98138,272,1\r\n',
-  )
+  expect(
+    await (await read('rebrickable', [scanId])).text(),
+    'one is a blue eye, another unknown by now',
+  ).toBe('Part,Color,Quantity\r\n3001,4,1\r\n98138,272,1\r\n')
 
   const codes = [
     await read('vurorevizi', [scanId], receiver),
