@@ -17,6 +17,8 @@ export function toSearchWords(text: string): string[] {
     .replaceAll('ß', 'ss')
     .replaceAll('œ', 'oe')
     .replace(sizeSeparator, '×')
+    // Removes the Chinese "的", which may be left out between two words.
+    .replaceAll('的', '')
     // Separates words and numbers, because Chinese texts have no space between them.
     .replace(/(?<=\p{Script=Han})(?=\d)|(?<=\d)(?=\p{Script=Han})/gu, ' ')
     .split(/[^\p{L}\p{N}×]+/u)

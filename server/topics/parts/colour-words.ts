@@ -7,7 +7,7 @@ const colourPatterns = {
   ru: /^(?:(?:светл|темн)о)?(?:красн|оранжев|желт|син|голуб|зелен|бирюзов|коричнев|бежев|фиолетов|розов|черн|сер|бел|прозрачн|светл|темн)(?:о|[аеиоуыюягмх]{2,3})$/,
 }
 
-const chineseColours = /[浅深]?(?:粉红|透明|[红橙黄蓝绿青棕紫粉黑灰白])色?|的/g
+const chineseColours = /[浅深]?(?:粉红|透明|[红橙黄蓝绿青棕紫粉黑灰白])色?/g
 
 /** Removes the colours from a search such as "a red 2×4", because the catalogue lists each part only once. */
 export function removeColourWords(words: readonly string[]): string[] {
