@@ -40,6 +40,11 @@ test.each([
   ['fleur', 'Plants'],
   ['Tasse', 'Figures'],
   ['oeil', 'Round Plates'],
+  ['yeux', 'Round Plates'],
+  ['Halbkreis', 'Tiles'],
+  ['pince', 'Clips and Bars'],
+  ['клипса', 'Clips and Bars'],
+  ['圆板', 'Round Plates'],
 ])('a part is found by "%s"', async (searchQuery, category) => {
   const { pom_part_catalog } = await client.request(GetPomPartCatalog, { searchQuery })
   expect(pom_part_catalog!.categorized_results.map((one) => one!.name)).toContain(category)
