@@ -89,7 +89,7 @@ test('large titles and part numbers are not broken within a word', async ({ app 
   expect(await countLines(number, '60592')).toBe(1)
 })
 
-test.describe('in Russian, whose word for a pocket is long', () => {
+test.describe('in Russian, which has longer words', () => {
   test.use({ locale: 'ru-RU' })
 
   test('the name and number of a pocket are readable', async ({ app }) => {
@@ -101,5 +101,12 @@ test.describe('in Russian, whose word for a pocket is long', () => {
     const pocket = app.visiblePage.getByRole('button', { name: 'Кармашек №123' })
     await expect(pocket).toBeVisible()
     expect(await pocket.evaluate((element) => element.scrollWidth - element.clientWidth)).toBe(0)
+  })
+
+  test('long words in a list are broken only at a hyphen', async ({ app }) => {
+    await app.openPage('/accountScreenScreen', {}, 'profile')
+    expect(await countLines(app.visiblePage.getByText(/^Уведом/), 'ения')).toBe(1)
+    await app.openPage('/aboutAppScreen', {}, 'profile')
+    expect(await countLines(app.visiblePage.getByText(/^Политика/), 'иальности')).toBe(1)
   })
 })
