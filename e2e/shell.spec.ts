@@ -184,15 +184,16 @@ test('the licences of packages and fonts can be read on the site, also once the 
     await expect(page.locator('body')).toContainText(new RegExp(`^${name}$`, 'm'))
 })
 
-test('no page of the website is wider than a small phone, even with a font twice as large', async ({
-  page,
-}) => {
+test('the pages of the website fit on a small phone, even with a font twice as large', async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 640 })
   for (const name of sitePages) {
     await page.goto(`/${name}?lang=de`)
     await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
     expect(await page.evaluate(() => document.documentElement.scrollWidth), name).toBe(360)
   }
+  await page.goto('/about?lang=ru')
+  await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
+  await expect(page.getByRole('link', { name: 'Открыть приложение' })).toBeInViewport({ ratio: 1 })
 })
 
 test('the first page and the tab bar are accessible', async ({ app, page }) => {
