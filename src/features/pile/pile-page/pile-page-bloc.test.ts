@@ -98,6 +98,16 @@ test('a quick-play pile shows how many of its bricks were reviewed', async () =>
   expect(page.state.scans).toMatchObject([{ id: 'pocket', verifiedParts: 3 }])
 })
 
+test('a quick-play pile that another phone has replaced makes way for the new one', async () => {
+  const { services } = await openPilePage()
+  services.mockOperation(QuickPlayScan, () => ({ user_parts_data: null }))
+  const page = new PilePageBloc(brickServices(services), undefined)
+  await page.load()
+  services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [brickResponse('new', { scan_id: 'newer' })] }))
+  services.events.send('PileMovedToPocket', { pocket: 4 })
+  await vi.waitFor(() => expect(page.state.shownBricks).toMatchObject([{ partId: 'new' }]))
+})
+
 test('a pocket deleted on another phone disappears when the pockets are reloaded', async () => {
   const { services, page } = await openPilePage()
   await page.services.scans.load()

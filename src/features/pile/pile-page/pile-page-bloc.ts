@@ -35,6 +35,8 @@ export class PilePageBloc extends BricksPageBloc {
         // user.
         (exists) => exists || void this.load(),
       ),
+      // Another phone has made a new quick-play scan. The review, opened from this page, would show that one.
+      services.events.on('PileMovedToPocket', () => scanId || void this.load()),
       services.events.on('ReviewClosed', ({ scanId, verifiedParts }) => {
         if (scanId !== this.state.scans[0]?.id) return
         this.#changeScan({ verifiedParts })
