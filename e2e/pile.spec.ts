@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test'
 import { RbrStavlinSnB } from '../src/features/ideas/operations.generated'
-import { PomBBoxByScan } from '../src/features/pile/operations.generated'
+import { PomBBoxByScan, PomUpdateParts } from '../src/features/pile/operations.generated'
 import { type App, expect, test, tipKeys } from './app'
 import { photoPath } from './camera'
 
@@ -160,7 +160,11 @@ test('a double tap in the part finder changes no other brick', async ({ app, pag
 test('with a font twice as large, no name of a shape is broken within a word', async ({ app, page }) => {
   await page.setViewportSize({ width: 360, height: 640 })
   await app.open()
-  await app.openPage('/scanEdit', { scanId: await app.seedPocket('demo') })
+  const scanId = await app.seedPocket('01')
+  const { scan_bboxes: bricks } = await app.request(PomBBoxByScan, { scanId, width: 327 })
+  const bracket = { part_id: bricks![0]!.part_id!, part_num: '36841' }
+  await app.request(PomUpdateParts, { scanId, width: 327, parts: [bracket] })
+  await app.openPage('/scanEdit', { scanId })
   await app.tapButton('Next')
   await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
   const name = app.visiblePage.getByText('Functional, Brackets').first()
