@@ -23,10 +23,11 @@ const englishSynonyms: Partial<Record<keyof NameTranslations['kinds'], string>> 
   Excavator: 'digger',
   'Father Christmas': 'Santa Claus',
   'Fir tree': 'Christmas',
-  'Fire engine': 'truck',
+  'Fire engine': 'truck firetruck',
   'Flying saucer': 'UFO spaceship',
   Ghost: 'Halloween',
   Glider: 'plane',
+  Goal: 'football soccer',
   Hen: 'chicken',
   'Ice lolly': 'popsicle',
   Ladybird: 'ladybug',
@@ -43,7 +44,7 @@ const englishSynonyms: Partial<Record<keyof NameTranslations['kinds'], string>> 
   Sledge: 'sled',
   Telephone: 'phone',
   Truck: 'lorry',
-  UFO: 'spaceship',
+  UFO: 'spaceship alien',
   "Witch's hat": 'Halloween',
 }
 

@@ -32,6 +32,8 @@ test('English names use typographic apostrophes', () => {
 test.each<[LanguageCode, string, string]>([
   ['en', 'ducks', 'duck'],
   ['en', 'airplanes', 'plane'],
+  ['en', 'firetruck', 'cat-rescue'],
+  ['en', 'soccer', 'definitely-in'],
   ['en', 'H-041', 'low-tide'],
   ['de', 'Häuser', 'house'],
   ['de', 'duck', 'duck'],
