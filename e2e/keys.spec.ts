@@ -38,6 +38,8 @@ test('a user with only a keyboard scans a pile and corrects a brick, and never l
   await activate(page, 'Change shape')
   await activate(page, 'Got it')
   const guess = await nameOf(page.getByTestId('pmScanSuggestedPart_1'))
+  // The changed brick may move to a distant section, which a small screen would not render yet.
+  await page.setViewportSize({ width: 390, height: 3000 })
   await activate(page, guess)
   const [partName] = guess.split(',')
   await expect(page.locator(':focus')).toHaveAccessibleName(new RegExp(`^${partName}, `))
