@@ -62,7 +62,7 @@ test('a few dozen bricks are usually enough for an idea and for puzzles', () => 
     }),
   )
   console.table(shares) // in percent
-  // Each limit is a few percent below the real share, because adding a part changes all random piles.
+  // The limits are below the real shares, because adding a part to the catalogue changes all random piles.
   expect(shares['20 bricks']!['an idea']).toBeGreaterThanOrEqual(60)
   expect(shares['30 bricks']!['an idea']).toBeGreaterThanOrEqual(90)
   expect(shares['30 bricks']!['a card']).toBeGreaterThanOrEqual(67)
