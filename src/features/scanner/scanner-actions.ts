@@ -1,5 +1,5 @@
 import type { Navigator, Tab } from '../../core/navigation/navigator'
-import { openConfirmDialog } from '../../design-system'
+import { openConfirmDialog, showToast } from '../../design-system'
 import { getText } from '../../l10n'
 import { pickImage } from '../../platform/pick-image'
 import { soundFeedback } from '../../platform/sound-feedback'
@@ -54,8 +54,10 @@ export class ScannerActions {
    * ideas, or the puzzles if only they can be built.
    */
   async acceptScan(tab?: Tab): Promise<void> {
-    const isSaved = await this.scanner.scanFinishRequested()
-    if (!isSaved) return
+    const outcome = await this.scanner.scanFinishRequested()
+    if (outcome === 'failed' && this.scanner.isClosed)
+      showToast(getText()('Your photo isn’t sent yet. Go back to its camera to try again'))
+    if (outcome !== 'saved') return
     if (!this.#isSingle) {
       const { scanId, imageUrl, pocketNumber, recognitionItems: bricks } = this.scanner.state
       const scan = { id: scanId, scanNumber: pocketNumber, verifiedParts: 0, imageUrl }

@@ -76,6 +76,6 @@ export async function commitScanDraft(
 ): Promise<number | undefined> {
   const pocket = mode === 'multiscan' && { scan_number: pocketNumber, scan_name: pocketName }
   const draft = { scan_type: dataSources[mode], scan_id: scanId, ...pocket }
-  const { use_scan_draft } = await api.request(UseScanDraft, draft)
+  const { use_scan_draft } = await api.request(UseScanDraft, draft, { retryUnlessChanged: [scanId] })
   return use_scan_draft?.other_pile_pocket ?? undefined
 }

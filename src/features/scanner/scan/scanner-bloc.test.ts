@@ -135,7 +135,7 @@ describe('a scan', () => {
     expect(scanner.state.shownBoxes).toEqual(scanner.state.partBoxes)
 
     const twice = Promise.all([scanner.scanFinishRequested(), scanner.scanFinishRequested()])
-    expect(await twice).toEqual([true, false])
+    expect(await twice).toEqual(['saved', 'outdated'])
     expect(requestsOf(UseScanDraft)).toEqual([{ scan_type: 'CURRENT', scan_id: 'a' }])
     const pile = toPileInfo(12, 'pile', { scanDate: null, isDemo: false })
     expect(onPartsChanged.mock.calls).toEqual([[{ source: 'single', pile }]])
@@ -265,7 +265,7 @@ describe('a scanner that is opened again', () => {
     // The page is reloaded once more.
     const reopened = openScanner({ drafts })
     await reopened.scanner.draftRequested(false)
-    expect(await reopened.scanner.scanFinishRequested()).toBe(true)
+    expect(await reopened.scanner.scanFinishRequested()).toBe('saved')
     expect(requestsOf(SaveScanDraft)).toEqual([])
     expect(drafts.saved.size).toBe(0)
   })
@@ -320,7 +320,7 @@ describe('a scanner that is opened again', () => {
       if (scan_id === 'a') throw new ApiError('Gone', 'refused', 'NOT_FOUND')
       return { use_scan_draft: { scan_id } }
     })
-    expect(await scanner.scanFinishRequested()).toBe(true)
+    expect(await scanner.scanFinishRequested()).toBe('saved')
     expect(scanner.state).toMatchObject({ scanId: 'b', partsCount: 12 })
     expect([requestsOf(SaveScanDraft).length, onPartsChanged.mock.calls.length, drafts.saved.size]).toEqual([
       1, 1, 0,
@@ -339,7 +339,7 @@ describe('a scanner that is opened again', () => {
     const isSaved = scanner.scanFinishRequested()
     scanner.close()
     failSaving()
-    expect(await isSaved).toBe(false)
+    expect(await isSaved).toBe('failed')
     expect(await openScanner({ drafts }).scanner.draftRequested(false)).toBeInstanceOf(Blob)
   })
 
@@ -377,7 +377,7 @@ describe('a late response', () => {
       await Promise.resolve()
       mockOperation(SaveScanDraft, () => wait(10).then(() => draftResponse(20, 'b')))
       void scanner.scanPhotoSubmitted(photo)
-      expect(await isSaved).toBe(false)
+      expect(await isSaved).toBe('outdated')
       expect(scanner.state).toMatchObject({ finishStatus: 'initial', partsCount: 0, ideasCount: 0 })
       await runToEnd()
       expect(scanner.state).toMatchObject({ status: 'finish', scanId: 'b', partsCount: 20 })
@@ -436,16 +436,18 @@ describe('a failure', () => {
     expect(requestsOf(SaveScanDraft)).toHaveLength(1)
   })
 
-  it('to save the scan lets the user try again', async () => {
-    const { scanner, mockOperation, onPartsChanged } = openScanner()
+  it('to save the scan lets the user try again, and shows what the server may have saved', async () => {
+    const { scanner, mockOperation, events, onPartsChanged } = openScanner()
     mockOperation(UseScanDraft, failOffline)
     void scanner.scanPhotoSubmitted(photo)
     await runToEnd()
-    expect(await scanner.scanFinishRequested()).toBe(false)
+    expect(await scanner.scanFinishRequested()).toBe('failed')
     expect(scanner.state.finishStatus).toBe('error')
     expect(onPartsChanged).not.toHaveBeenCalled()
+    events.send('ConnectionRestored', {})
+    expect(onPartsChanged).toHaveBeenCalledOnce()
     mockOperation(UseScanDraft, () => ({ use_scan_draft: { scan_id: 'a' } }))
-    expect(await scanner.scanFinishRequested()).toBe(true)
+    expect(await scanner.scanFinishRequested()).toBe('saved')
   })
 })
 
@@ -461,7 +463,7 @@ describe('a scan for a pocket', () => {
     scanner.pocketNumberChosen(7, '')
     void scanner.scanPhotoSubmitted(photo)
     await runToEnd()
-    expect(await scanner.scanFinishRequested()).toBe(true)
+    expect(await scanner.scanFinishRequested()).toBe('saved')
     expect(openScanner({ mode: 'multiscan', scans }).scanner.nextPocketNumber).toBe(8)
   })
 
@@ -482,7 +484,7 @@ describe('a scan for a pocket', () => {
     // Enough bricks for quick play, too few for a pocket.
     expect(scanner.state.quality).toMatchObject({ isGood: false, hasTooFewParts: true })
 
-    expect(await scanner.scanFinishRequested()).toBe(true)
+    expect(await scanner.scanFinishRequested()).toBe('saved')
     expect(requestsOf(UseScanDraft)).toEqual([
       { scan_type: 'POM', scan_id: 'a', scan_number: 7, scan_name: 'Tiles' },
     ])

@@ -17,6 +17,7 @@ import { numberPreference } from '../../../core/storage/preferences'
 import { wait } from '../../../core/wait'
 import { prefersReducedMotion } from '../../../design-system/tokens/motion-token'
 import type { AccelerometerReading } from '../../../platform/motion-sensor'
+import { reloadOnceReconnected } from '../../parts-source'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
 import { countIdeas, countPuzzles, saveScanDraft, sortInReadingOrder, commitScanDraft } from './api'
 import type { ScanAnalytics } from './scan-analytics'
@@ -197,16 +198,16 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   /**
-   * Saves the scan and notifies the rest of the app. Returns whether to leave the scanner: false if saving
-   * has failed, is already running, or the user has started another scan meanwhile.
+   * Saves the scan and notifies the rest of the app. Returns `outdated` if there is nothing to save, or if the
+   * user has left the scanner or started another scan meanwhile.
    */
-  async scanFinishRequested(): Promise<boolean> {
+  async scanFinishRequested(): Promise<'saved' | 'failed' | 'outdated'> {
     const { api, events, preferences, scans } = this.services
     let scan = this.state
     const photo = this.#photo
     const isCurrent = this.#isCurrent
     if (scan.status !== 'finish' || scan.finishStatus === 'loading' || scan.finishStatus === 'success')
-      return false
+      return 'outdated'
     this.emit({ finishStatus: 'loading' })
     let pocket: number | undefined
     try {
@@ -224,8 +225,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     } catch (error) {
       this.analytics.savingFailed(error, scan)
       if (isCurrent()) this.emit({ finishStatus: 'error' })
+      // The server may have saved the scan before the connection was lost.
+      if (!isServerReached(error)) reloadOnceReconnected(events)
       throwUnlessApiError(error)
-      return false
+      return 'failed'
     }
     this.analytics.scanSaved(scan)
     // If the user has taken a newer photo meanwhile, the stored draft belongs to that photo and isn't
@@ -241,9 +244,9 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       incrementCounter(preferences, 'scanner_sent_captures_count')
       incrementCounter(preferences, 'scanner_sent_parts_count', scan.partsCount)
     }
-    if (!isCurrent()) return false
+    if (!isCurrent()) return 'outdated'
     this.emit({ finishStatus: 'success' })
-    return true
+    return 'saved'
   }
 
   #uploadPhoto({ blob, isDemo }: ScanPhoto, options?: Pick<RequestOptions, 'signal' | 'onUploadProgress'>) {
