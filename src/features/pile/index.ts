@@ -1,2 +1,3 @@
 export { openMissingPartSheet } from './pick/missing-part-sheet'
-export { type OnTaken, openPartSheet, type PartPickerServices } from './pick/part-sheet'
+export { openPartSheet, type PartPickerServices } from './pick/part-sheet'
+export { TakenBricks } from './pick/taken-bricks'

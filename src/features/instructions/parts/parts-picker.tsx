@@ -3,7 +3,6 @@ import { useStateOf } from '../../../core/use-state-of'
 import { AppImage, IconButton, openSheet } from '../../../design-system'
 import { getText, useText } from '../../../l10n'
 import { PartGroups } from '../../ideas'
-import type { InstructionsState } from '../instructions-bloc'
 import { partsOfIdea } from '../page-parts'
 import type { InstructionPartsProps } from './parts-strip'
 import styles from './parts.module.css'
@@ -29,10 +28,11 @@ function InstructionsPartsPicker({ instructions, pocketPicker, onClose }: Instru
   const imageUrl = useStateOf(instructions, ({ idea }) => idea?.imageUrl)
   const progress = useStateOf(instructions, (state) => state.progress)
   const isFromPockets = useStateOf(instructions, ({ partsSource }) => partsSource === 'multiscan')
-  const pick = (part: CatalogPart) =>
-    void pocketPicker.pickPart(part, countTaken(progress, part.partNumber, 'picked'))
-  const isDone = (kind: TakenKind) => (part: CatalogPart) =>
-    countTaken(progress, part.partNumber, kind) >= part.quantity
+  /** The bricks that the user has taken for a part, by page. */
+  const takenFor = ({ partNumber }: CatalogPart) =>
+    progress?.pages.flatMap(({ parts }) => parts[partNumber] ?? []) ?? []
+  const pickedFor = (part: CatalogPart) => takenFor(part).flatMap(({ picked }) => picked)
+  const replacementsFor = (part: CatalogPart) => takenFor(part).flatMap(({ replaced }) => replaced)
 
   return (
     <>
@@ -45,8 +45,8 @@ function InstructionsPartsPicker({ instructions, pocketPicker, onClose }: Instru
         <PartGroups
           parts={found}
           amountOf={amountOf}
-          isDone={isDone('picked')}
-          onTap={isFromPockets ? pick : undefined}
+          isDone={(part) => pickedFor(part).length >= part.quantity}
+          onTap={isFromPockets ? (part) => void pocketPicker.pickPart(part, pickedFor(part)) : undefined}
         />
       </div>
       {missing.length > 0 && (
@@ -54,7 +54,11 @@ function InstructionsPartsPicker({ instructions, pocketPicker, onClose }: Instru
           <h2>{t('Missing')}</h2>
           <p>{t(missingHint)}</p>
           <div className={styles.groups}>
-            <PartGroups parts={missing} amountOf={amountOf} isDone={isDone('replaced')} />
+            <PartGroups
+              parts={missing}
+              amountOf={amountOf}
+              isDone={(part) => replacementsFor(part).length >= part.quantity}
+            />
           </div>
         </section>
       )}
@@ -63,12 +67,3 @@ function InstructionsPartsPicker({ instructions, pocketPicker, onClose }: Instru
 }
 
 const amountOf = ({ quantity }: CatalogPart) => `×${quantity}`
-
-/** `picked`: bricks of the part itself. `replaced`: bricks that the user has taken in its place. */
-type TakenKind = 'picked' | 'replaced'
-
-/** Returns how many bricks the user has taken for a part, on all pages together. */
-function countTaken(progress: InstructionsState['progress'], partNumber: string, kind: TakenKind): number {
-  const counts = progress?.pages.map(({ parts }) => parts[partNumber]?.[kind].length ?? 0) ?? []
-  return counts.reduce((sum, count) => sum + count, 0)
-}

@@ -29,7 +29,8 @@ export function InstructionPartsStrip({ instructions, pocketPicker }: Instructio
     <div className={styles.strip}>
       {hasFailed && <ErrorState compact onRetry={() => void instructions.userPartsRequested()} />}
       {found.map((part) => {
-        const count = taken[part.partNumber]?.picked.length ?? 0
+        const takenIds = taken[part.partNumber]?.picked ?? []
+        const count = takenIds.length
         return (
           <PartTile
             key={part.partNumber}
@@ -40,7 +41,7 @@ export function InstructionPartsStrip({ instructions, pocketPicker }: Instructio
             chosen={part.partNumber === selected}
             done={isFromPockets && count >= part.quantity}
             onTap={() => {
-              if (isFromPockets) void pocketPicker.pickPart(part, count)
+              if (isFromPockets) void pocketPicker.pickPart(part, takenIds)
               else if (hasPhoto) instructions.instructionPartSelected(part.partNumber)
               else showToast(partLabel(t, part))
             }}
@@ -56,8 +57,8 @@ export function InstructionPartsStrip({ instructions, pocketPicker }: Instructio
           caption={`×${part.quantity}`}
           missing
           onTap={() => {
-            const count = taken[part.partNumber]?.replaced.length ?? 0
-            if (isFromPockets) void pocketPicker.pickReplacement(part, count)
+            const takenIds = taken[part.partNumber]?.replaced.map(({ id }) => id) ?? []
+            if (isFromPockets) void pocketPicker.pickReplacement(part, takenIds)
             else showToast(`${partName(t, part)} · ${t('Missing')}`)
           }}
         />

@@ -1,6 +1,6 @@
 import type { CatalogPart } from '../../../core/models/catalog-part'
 import { StateHolder } from '../../../core/state-holder'
-import { type OnTaken, openMissingPartSheet, openPartSheet, type PartPickerServices } from '../../pile'
+import { openMissingPartSheet, openPartSheet, type PartPickerServices, TakenBricks } from '../../pile'
 import type { InstructionsBloc } from '../instructions-bloc'
 
 /**
@@ -15,32 +15,27 @@ export class PocketPicker extends StateHolder<object> {
     super({})
   }
 
-  /** Shows which pockets contain a part. `takenCount`: number of bricks already taken for it. */
-  async pickPart(part: CatalogPart, takenCount: number): Promise<void> {
+  /** Shows which pockets contain a part. `takenIds`: bricks already taken for it. */
+  async pickPart(part: CatalogPart, takenIds: readonly string[]): Promise<void> {
     this.instructions.analytics.pocketsShown(this.instructions.state)
-    await openPartSheet({
-      services: this.services,
-      part: { ...part, userQuantity: takenCount },
-      onTaken: this.#createOnTaken(part),
-    })
+    await openPartSheet({ services: this.services, part, taken: this.#trackTaken(part, takenIds) })
   }
 
   /** Lets the user take another brick in place of a missing part. */
-  async pickReplacement(part: CatalogPart, takenCount: number): Promise<void> {
-    await openMissingPartSheet({
-      services: this.services,
-      part: { ...part, userQuantity: takenCount },
-      onTaken: this.#createOnTaken(part),
-    })
+  async pickReplacement(part: CatalogPart, takenIds: readonly string[]): Promise<void> {
+    await openMissingPartSheet({ services: this.services, part, taken: this.#trackTaken(part, takenIds) })
   }
 
   /**
-   * The returned callback always changes the page that was open when it was created. If a change can't be
-   * saved, the callback is called again to undo it, and the user may have turned the page by then.
+   * Records all changes for the page that is open now. If a change can't be saved, it is reverted, and the
+   * user may have turned the page by then.
    */
-  #createOnTaken({ partNumber }: CatalogPart): OnTaken {
+  #trackTaken({ partNumber }: CatalogPart, takenIds: readonly string[]): TakenBricks {
     const { currentPageIndex } = this.instructions.state
-    return (brick, isTaken) =>
-      void this.instructions.instructionBrickToggled(partNumber, brick, isTaken, currentPageIndex)
+    return new TakenBricks(
+      takenIds,
+      (brick, isTaken) =>
+        void this.instructions.instructionBrickToggled(partNumber, brick, isTaken, currentPageIndex),
+    )
   }
 }

@@ -4,12 +4,15 @@ import { useStateOf } from '../../../core/use-state-of'
 import { EmptyState, Loaded, PrimaryButton, useIsScrolled } from '../../../design-system'
 import { useText } from '../../../l10n'
 import { PartResults, PartSearch } from '../../catalogue'
+import type { TakenBricks } from '../pick/taken-bricks'
 import { PocketSections } from '../tiles/pocket-sections'
 import type { MyPartsBloc } from './my-parts-bloc'
 import styles from './my-parts-page.module.css'
 
 interface PartsCabinetProps {
   parts: MyPartsBloc
+  /** Given while the user is gathering bricks for a build. */
+  taken?: TakenBricks
   onPartTap: (part: CatalogPart) => void
   onPocketTap?: (scanId: string) => void
   /** Called by the button in an empty cabinet. Without it, there is no button. */
@@ -19,7 +22,14 @@ interface PartsCabinetProps {
 }
 
 /** Shows the user's own bricks by group, with a search in the whole catalogue. */
-export function PartsCabinet({ parts, onPartTap, onPocketTap, onScanTap, children }: PartsCabinetProps) {
+export function PartsCabinet({
+  parts,
+  taken,
+  onPartTap,
+  onPocketTap,
+  onScanTap,
+  children,
+}: PartsCabinetProps) {
   const { browser } = parts
   const t = useText()
   const header = useRef<HTMLElement>(null)
@@ -52,7 +62,9 @@ export function PartsCabinet({ parts, onPartTap, onPocketTap, onScanTap, childre
             />
           ) : (
             <PartResults browser={browser} categories={categories} hasCounts onTap={onPartTap}>
-              {group === 'Unknown' && <PocketSections page={parts.unknown} onPocketTap={onPocketTap} />}
+              {group === 'Unknown' && (
+                <PocketSections page={parts.unknown} taken={taken} onPocketTap={onPocketTap} />
+              )}
             </PartResults>
           )
         }

@@ -1,18 +1,20 @@
 import type { CatalogPart } from '../../../core/models/catalog-part'
-import { useStateHolder } from '../../../core/use-state-of'
+import { useStateHolder, useStateOf } from '../../../core/use-state-of'
 import { AppImage, type Close, IconButton, openSheet, TopBar } from '../../../design-system'
 import { getText, useText } from '../../../l10n'
 import { MyPartsBloc } from '../my-parts/my-parts-bloc'
 import { PartsCabinet } from '../my-parts/parts-cabinet'
-import { type OnTaken, openPartSheet, type PartPickerServices, useTakenCount } from './part-sheet'
+import { openPartSheet, type PartPickerServices } from './part-sheet'
 import styles from './pick.module.css'
 import { MissingPartBadge } from './missing-part-badge'
+import type { TakenBricks } from './taken-bricks'
 
 interface MissingPartOptions {
   services: PartPickerServices
-  /** `quantity`: how many bricks the build needs. `userQuantity`: how many have been replaced so far. */
+  /** `quantity`: how many bricks the build needs. */
   part: CatalogPart
-  onTaken: OnTaken
+  /** The bricks taken in place of the part. */
+  taken: TakenBricks
 }
 
 /** Lets the user replace a missing part with other bricks from their pockets. */
@@ -23,24 +25,28 @@ export function openMissingPartSheet(options: MissingPartOptions): Promise<void>
   })
 }
 
-function MissingPartSheet({ services, part, onTaken, close }: MissingPartOptions & { close: Close<void> }) {
+function MissingPartSheet({ services, part, taken, close }: MissingPartOptions & { close: Close<void> }) {
   const t = useText()
   const myParts = useStateHolder(
     () => new MyPartsBloc(services, { group: part.categoryGroup, category: part.categoryName }),
   )
-  const [takenCount, handleTaken] = useTakenCount(part, onTaken)
+  const takenCount = useStateOf(taken, ({ ids }) => ids.size)
   const openReplacement = async (replacement: CatalogPart) => {
     const isDone = await openPartSheet({
       services,
-      part: { ...replacement, quantity: part.quantity, userQuantity: takenCount },
+      part: { ...replacement, quantity: part.quantity },
       replacedPart: part,
-      onTaken: handleTaken,
+      taken,
     })
     if (isDone) close()
   }
   return (
     <div className={styles.sheet}>
-      <PartsCabinet parts={myParts} onPartTap={(replacement) => void openReplacement(replacement)}>
+      <PartsCabinet
+        parts={myParts}
+        taken={taken}
+        onPartTap={(replacement) => void openReplacement(replacement)}
+      >
         <TopBar
           title={
             <span className={styles.title}>

@@ -1,9 +1,8 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import type { CatalogPart } from '../../../core/models/catalog-part'
-import type { Brick } from '../../../core/models/brick'
 import { type Close, IconButton, openSheet, PrimaryButton } from '../../../design-system'
 import { getText, useText } from '../../../l10n'
-import { useStateHolder } from '../../../core/use-state-of'
+import { useStateHolder, useStateOf } from '../../../core/use-state-of'
 import { ColourBar } from '../colours/colour-bar'
 import { PartHeader } from '../part-page/part-header'
 import { PartPageBloc } from '../part-page/part-page-bloc'
@@ -11,19 +10,17 @@ import type { MyPartsBloc } from '../my-parts/my-parts-bloc'
 import { PocketSections } from '../tiles/pocket-sections'
 import styles from './pick.module.css'
 import { MissingPartBadge } from './missing-part-badge'
-
-/** Called when the user takes a brick out of its pocket for a build, or puts it back. */
-export type OnTaken = (brick: Brick, isTaken: boolean) => void
+import type { TakenBricks } from './taken-bricks'
 
 export type PartPickerServices = MyPartsBloc['services']
 
 interface PartSheetOptions {
   services: PartPickerServices
-  /** `quantity`: how many bricks the build needs. `userQuantity`: how many the user has taken so far. */
+  /** `quantity`: how many bricks the build needs. */
   part: CatalogPart
   /** The missing part that the bricks replace. */
   replacedPart?: CatalogPart
-  onTaken: OnTaken
+  taken: TakenBricks
 }
 
 /**
@@ -40,20 +37,20 @@ function PartSheet({
   services,
   part,
   replacedPart,
-  onTaken,
+  taken,
   close,
 }: PartSheetOptions & { close: Close<boolean> }) {
   const t = useText()
   const page = useStateHolder(() => new PartPageBloc(services, part))
   useEffect(() => void page.load(), [page])
-  const [takenCount, handleTaken] = useTakenCount(part, onTaken)
+  const takenCount = useStateOf(taken, ({ ids }) => ids.size)
   return (
     <div className={styles.sheet}>
       <PartHeader page={page} pickProgress={{ needed: part.quantity, taken: takenCount }}>
         <IconButton icon="close-m" label={t('Close')} onClick={() => close(takenCount >= part.quantity)} />
       </PartHeader>
       <ColourBar page={page} className={styles.colours} />
-      <PocketSections page={page} onTaken={handleTaken} />
+      <PocketSections page={page} taken={taken} />
       {replacedPart && <MissingPartBadge part={replacedPart} takenCount={takenCount} />}
       {!replacedPart && takenCount >= part.quantity && (
         <div className={styles.done}>
@@ -64,20 +61,4 @@ function PartSheet({
       )}
     </div>
   )
-}
-
-/** Counts the bricks taken for a part. `handleTaken` has to be called when one is taken or put back. */
-export function useTakenCount(
-  part: CatalogPart,
-  onTaken: OnTaken,
-): readonly [takenCount: number, handleTaken: OnTaken] {
-  const [takenCount, setTakenCount] = useState(part.userQuantity)
-  const handleTaken = useCallback<OnTaken>(
-    (brick, isTaken) => {
-      setTakenCount((before) => Math.max(0, before + (isTaken ? 1 : -1)))
-      onTaken(brick, isTaken)
-    },
-    [onTaken],
-  )
-  return [takenCount, handleTaken]
 }

@@ -7,6 +7,7 @@ import { useText } from '../../../l10n'
 import { trySaveWithToast } from '../try-save-with-toast'
 import { type BrickSection, BrickSections } from './brick-sections'
 import type { BricksPageBloc } from '../bricks/bricks-page-bloc'
+import type { TakenBricks } from '../pick/taken-bricks'
 import { EditableBrickTile } from './editable-brick-tile'
 import styles from './pocket-sections.module.css'
 
@@ -14,15 +15,12 @@ interface PocketSectionsProps {
   page: BricksPageBloc
   /** Called when the user taps the name of a pocket. Without it, the names aren't buttons. */
   onPocketTap?: (scanId: string) => void
-  /**
-   * Called when the user removes or restores a brick, and again with the opposite value if that can't be
-   * saved.
-   */
-  onTaken?: (brick: Brick, isTaken: boolean) => void
+  /** Given while the user is gathering bricks for a build. */
+  taken?: TakenBricks
 }
 
 /** Shows bricks by pocket. A tap removes or restores a brick. Removed ones are listed at the end. */
-export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsProps) {
+export function PocketSections({ page, onPocketTap, taken }: PocketSectionsProps) {
   const t = useText()
   const status = useStateOf(page, (state) => state.status)
   const scans = useStateOf(page, (state) => state.scans)
@@ -62,10 +60,9 @@ export function PocketSections({ page, onPocketTap, onTaken }: PocketSectionsPro
   const toggleAvailability = useCallback(
     async (brick: Brick) => {
       const saving = trySaveWithToast(page.brickAvailabilityToggled(brick))
-      onTaken?.(brick, brick.isAvailable)
-      if (!(await saving)) onTaken?.(brick, !brick.isAvailable)
+      await Promise.all([saving, taken?.brickToggled(brick, brick.isAvailable, saving)])
     },
-    [page, onTaken],
+    [page, taken],
   )
   const renderBrick = useCallback(
     (brick: Brick) => (
