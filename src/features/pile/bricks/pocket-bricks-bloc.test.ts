@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { testServices } from '../../../core/testing'
+import { failOffline, testServices } from '../../../core/testing'
 import { PomScansSummary } from '../../pockets/operations.generated'
 import { PocketBricksBloc } from './pocket-bricks-bloc'
 import { brick, brickServices } from './testing'
@@ -31,4 +31,26 @@ it('hides the bricks of deleted pockets, and sorts pockets by their new numbers'
   pockets = [pocket('blue', 2)]
   services.events.send('PartsChanged', {})
   await vi.waitFor(() => expect(shown()).toEqual([['blue 2'], ['of blue']]))
+})
+
+it('includes a pocket that another phone has added, and works while the pockets fail to load', async () => {
+  const services = testServices()
+  const withScans = brickServices(services)
+  services.mockOperation(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'red' }] }))
+  await withScans.scans.load()
+  const bricks = ['red', 'blue'].map((scanId) => brick(`of ${scanId}`, { scanId }))
+  const shownBricks = async () => {
+    const page = new PocketBricksBloc(
+      withScans,
+      async () => bricks,
+      () => true,
+    )
+    await page.load()
+    return page.state.shownBricks.map(({ partId }) => partId)
+  }
+  services.mockOperation(PomScansSummary, failOffline)
+  expect(await shownBricks()).toEqual(['of red'])
+  const pockets = ['red', 'blue'].map((scan_id) => ({ scan_id }))
+  services.mockOperation(PomScansSummary, () => ({ user_scans_summary: pockets }))
+  expect(await shownBricks()).toEqual(['of red', 'of blue'])
 })

@@ -18,8 +18,7 @@ export class PocketBricksBloc extends BricksPageBloc {
     super(
       services,
       async () => {
-        const bricks = await fetch()
-        const pockets = await loadPockets(scans)
+        const [bricks, pockets] = await Promise.all([fetch(), loadPockets(scans)])
         const pocketIds = new Set(pockets.map(({ id }) => id))
         return {
           scans: pocketsOf(bricks, pockets),
@@ -42,10 +41,13 @@ export class PocketBricksBloc extends BricksPageBloc {
   }
 }
 
+/** Loads the pockets again, because another phone may have added some. If that fails, the known ones remain. */
 async function loadPockets(scans: ScansSummaryBloc): Promise<readonly ScanSummary[]> {
-  if (scans.state.status !== 'success') await scans.load()
-  if (scans.state.status !== 'success') throw new ApiError('The pockets could not be loaded', 'offline')
-  return scans.state.ownScans
+  await scans.load()
+  const { status, ownScans } = scans.state
+  if (status !== 'success' && ownScans.length === 0)
+    throw new ApiError('The pockets could not be loaded', 'offline')
+  return ownScans
 }
 
 function pocketsOf(bricks: readonly Brick[], pockets: readonly ScanSummary[]): readonly ScanSummary[] {
