@@ -24,7 +24,7 @@ function createBoxStep() {
 }
 
 test('a tap selects the smallest box below it, and a tap outside the selected box confirms it', async () => {
-  const { services, boxes, getEditedBrick } = createBoxStep()
+  const { services, pile, boxes, getEditedBrick } = createBoxStep()
   void boxes.photoTapped(0.2, 0.3, photoSize)
   expect(getEditedBrick()?.partId, 'on the edge').toBe('large')
   boxes.boxCancelled()
@@ -32,6 +32,8 @@ test('a tap selects the smallest box below it, and a tap outside the selected bo
   expect(getEditedBrick()?.partId).toBe('small')
   void boxes.photoTapped(0.35, 0.35, photoSize)
   expect(getEditedBrick()?.partId, 'inside').toBe('small')
+  // The user's earlier change to the brick is saved meanwhile.
+  pile.bricksLoaded(structuredClone(pile.state.bricks))
   // The box is unchanged, so the server doesn't recognise the brick again.
   await boxes.photoTapped(0.7, 0.7, photoSize)
   expect([getEditedBrick(), services.requestsOf(PomAddPart)]).toEqual([null, []])

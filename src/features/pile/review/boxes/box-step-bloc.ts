@@ -1,3 +1,4 @@
+import { isEqual } from '../../../../core/is-equal'
 import type { Box, Brick } from '../../../../core/models/brick'
 import { StateHolder } from '../../../../core/state-holder'
 import type { PhotoSize } from '../../../../design-system'
@@ -114,7 +115,8 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
   async boxConfirmed({ width, height }: PhotoSize): Promise<void> {
     const { editedBrick } = this.state
     this.emit({ editedBrick: null })
-    if (!editedBrick || this.#findSavedBrick(editedBrick)?.boundingBox === editedBrick.boundingBox) return
+    if (!editedBrick || isEqual(this.#findSavedBrick(editedBrick)?.boundingBox, editedBrick.boundingBox))
+      return
     const boundingBox = normaliseBox(editedBrick.boundingBox)
     await this.pile.saveBox({ ...editedBrick, boundingBox, crop: squareCrop(boundingBox, width, height) })
   }
