@@ -80,6 +80,10 @@ it('a new scan stays selected while other parts change, until the user selects a
   await vi.waitFor(() => expect(parts.state.selectedSource).toBe('single'))
   await parts.load()
   expect(parts.state.selectedSource).toBe('single')
+  // The phone may close the app, and the user continues later.
+  const reopened = createUserParts([5, 5, 0], Object.fromEntries(storage)).parts
+  await reopened.load()
+  expect(reopened.state.selectedSource).toBe('single')
 
   void parts.load('single')
   parts.partsSourceSelected('collection')

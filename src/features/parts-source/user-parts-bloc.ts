@@ -116,9 +116,15 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     this.onClose(events.on('UserChanged', () => void this.#reset()))
   }
 
-  /** Called whenever the user's bricks may have changed. `source`: selected after loading, if given. */
+  /**
+   * Called whenever the user's bricks may have changed. `source`: selected after loading, if given, also if the
+   * phone closes the app before.
+   */
   async load(source?: ScanMode): Promise<void> {
-    if (source) this.#pendingSource = source
+    if (source) {
+      this.#pendingSource = source
+      this.services.preferences.set(lastSourcePreference, source)
+    }
     await this.#load()
   }
 
