@@ -44,9 +44,9 @@ export class PartBrowserBloc extends LoadingHolder<PartBrowserState> {
     this.emit({ group, category: '', query: '', searchStatus: 'initial', results: null })
   }
 
-  /** `category`: empty to show all categories of the group. */
-  categorySelected(category: string): void {
-    this.emit({ category })
+  /** Keeps the search. `category`: empty to show all categories of the group. */
+  categorySelected(category: string, group = this.state.group): void {
+    this.emit({ group, category })
   }
 
   textChanged(query: string): void {

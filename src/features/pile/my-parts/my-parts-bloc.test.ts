@@ -17,11 +17,9 @@ it('opens the group of a missing part, without a category that the user has no p
       })),
     },
   }))
-  const open = async (category: string) => {
-    const myParts = new MyPartsBloc(brickServices(services) as MyPartsBloc['services'], {
-      group: 'Bricks',
-      category,
-    })
+  const open = async (category: string, group = 'Bricks') => {
+    const myParts = new MyPartsBloc(brickServices(services) as MyPartsBloc['services'], { group, category })
+    myParts.browser.textChanged('2 x 4')
     await vi.waitFor(() => expect(myParts.state.status).toBe('success'))
     return myParts.browser.state
   }
@@ -29,6 +27,8 @@ it('opens the group of a missing part, without a category that the user has no p
   // The user has no slopes. If that category were selected, the first press of Back would only deselect it,
   // without any visible effect.
   expect(await open('Slopes')).toMatchObject({ group: 'Bricks', category: '' })
+  // What the user types while the parts are loading stays.
+  expect(await open('Gears', 'Technic')).toMatchObject({ group: 'All', category: '', query: '2 x 4' })
 })
 
 it('updates the counts in search results after bricks were removed, as soon as the server is reachable', async () => {

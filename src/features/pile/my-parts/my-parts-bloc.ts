@@ -50,7 +50,7 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
       (group === 'Unknown'
         ? unknown.length + this.unknown.pile.state.bricks.length > 0
         : groupCategories.length > 0)
-    if (!hasParts) this.browser.groupSelected('All')
+    if (!hasParts) this.browser.categorySelected('', 'All')
     else if (!groupCategories.some(({ name }) => name === category)) this.browser.categorySelected('')
   }
 }
