@@ -64,6 +64,8 @@ export function attachZoomGestures({
     if (fingers.delete(pointerId)) startGesture()
   }
 
+  // When the user returns to a page, the gestures are attached again, and the content may still be enlarged.
+  applyTransform(identity)
   frame.addEventListener(
     'pointerdown',
     ({ pointerId, clientX: x, clientY: y, button }) => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { attachZoomGestures } from './attach-zoom-gestures'
 import styles from './pinch-zoom.module.css'
 
@@ -19,7 +19,7 @@ export function Zoomable({ onZoom, isPanDisabled = false, children }: ZoomablePr
   const content = useRef<HTMLDivElement>(null)
   const getPanDisabled = useEffectEvent(() => isPanDisabled)
   const handleZoom = useEffectEvent((scale: number) => onZoom?.(scale))
-  useEffect(
+  useLayoutEffect(
     () =>
       attachZoomGestures({
         frame: frame.current!,

@@ -65,6 +65,8 @@ export class PageGestures {
     this.#page = page
     this.#applyTransform(identity, false)
     this.#positionPages(false)
+    // When the user returns to the instructions, the caller may still have the scale of an enlarged page.
+    options.onZoom(1)
     const { frame } = options
     const { signal } = this.#abortController
     frame.addEventListener('pointerdown', this.#onPointerDown, { signal })
