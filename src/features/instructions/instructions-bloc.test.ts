@@ -179,6 +179,38 @@ it('removes bricks from the progress once they are back in their pocket', async 
   expect(store.progress.get('ann')?.ideas.duck).toEqual(reopened.state.progress)
 })
 
+it('removes returned bricks once the server is back, and when another phone has put them back', async () => {
+  const takenParts = vi.fn(async () => ['b'])
+  const { start, server, events } = open({ partsSource: 'multiscan' }, undefined, {
+    TakenParts: async () => ({ taken_parts: await takenParts() }),
+  })
+  const first = start()
+  await waitUntilLoaded(first)
+  const take = (instructions: InstructionsBloc, partId: string) =>
+    instructions.instructionBrickToggled('3003', { partId, partNum: '3003' }, true)
+  for (const id of ['a', 'b', 'c']) await take(first, id)
+  first.close()
+  events.send('PartsChanged', {})
+
+  server.isOffline = true
+  const instructions = start()
+  const taken = () => instructions.state.progress?.pages[1]?.parts['3003']?.picked
+  await vi.waitFor(() => expect(taken()).toEqual(['a', 'b', 'c']))
+  await waitUntilLoaded(instructions)
+  server.isOffline = false
+  // The user takes one of the bricks again before the server has responded.
+  takenParts.mockImplementationOnce(async () => {
+    await take(instructions, 'a')
+    return ['b']
+  })
+  events.send('ConnectionRestored', {})
+  await vi.waitFor(() => expect(taken()).toEqual(['b', 'a']))
+
+  takenParts.mockResolvedValue([])
+  events.send('PartsChanged', { isFromOtherDevice: true })
+  await vi.waitFor(() => expect(taken()).toEqual(['a']))
+})
+
 it('reports the last viewed page to the server and all lists, but not before the pages have loaded', async () => {
   const { start, events, requestsOf, serverData } = open()
   const onPageChanged = vi.fn()
@@ -186,12 +218,19 @@ it('reports the last viewed page to the server and all lists, but not before the
   start().close()
   const instructions = start()
   await waitUntilLoaded(instructions)
+  await instructions.instructionProgressSyncRequested()
   instructions.instructionPageSelected(2)
+  await instructions.instructionProgressSyncRequested()
+  expect(serverData.currentPage).toBe(2)
+  // The user continues on another phone. Closing the instructions here must not lead back to this page.
+  serverData.currentPage = 0
   instructions.close()
   await vi.waitFor(() => expect(onPageChanged).toHaveBeenCalledWith({ ideaId: 'duck', page: 2 }))
   expect(onPageChanged).toHaveBeenCalledOnce()
-  expect(requestsOf('UpdatePomInstructionProgress')).toEqual([{ id: 'duck', pageNumber: 2 }])
-  expect(serverData.currentPage).toBe(2)
+  expect(requestsOf('UpdatePomInstructionProgress')).toEqual([
+    { id: 'duck', pageNumber: 1 },
+    { id: 'duck', pageNumber: 2 },
+  ])
 })
 
 it('continues offline, and opens the last viewed page after a restart', async () => {
@@ -278,10 +317,11 @@ it('ignores a late response for the previous parts', async () => {
 })
 
 it('keeps only the open page when the user changes', async () => {
-  const { start, events, auth, serverData, store } = open()
+  const { start, events, auth, serverData, store, requestsOf } = open()
   const instructions = start()
   await waitUntilLoaded(instructions)
   await instructions.instructionBrickToggled('3003', { partId: 'a', partNum: '3003' }, true)
+  await instructions.instructionProgressSyncRequested()
   serverData.fetchBricks = async () => [brick('3003', 0.5)]
   auth.state.userId = 'bob'
   events.send('UserChanged', {})
@@ -290,4 +330,6 @@ it('keeps only the open page when the user changes', async () => {
   await vi.waitFor(() => expect(instructions.state.progress?.pages[1]).toEqual({ parts: {} }))
   expect(instructions.state).toMatchObject({ currentPageIndex: 1, userParts: [{ partNum: '3003' }] })
   expect(store.progress.get('ann')?.ideas.duck?.pages[1]).not.toEqual({ parts: {} })
+  await instructions.instructionProgressSyncRequested()
+  expect(requestsOf('UpdatePomInstructionProgress')).toHaveLength(2)
 })

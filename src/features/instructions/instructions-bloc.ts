@@ -89,9 +89,23 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     },
     onStatus: (status) => this.emit({ partsStatus: status === 'gone' ? 'error' : status }),
   })
+  /** Removes bricks from the progress that the user has put back into a pocket since. */
+  readonly #removeReturnedBricks = this.createLoader({
+    request: async () => {
+      const { progress } = this.state
+      return progress && this.services.ideaProgress.findReturnedBricks(progress)
+    },
+    onSuccess: (ids) => {
+      if (ids?.size) void this.#updateProgress((ideaProgress) => ideaProgress.removeBricks(this.#ideaId, ids))
+    },
+    // Neither loading nor an error is shown, because the instructions also work with an outdated progress.
+    onStatus: () => {},
+  })
   readonly #latestProgress = this.createLatestGuard()
   readonly #latestPictures = this.createLatestGuard()
   readonly #cachedPictureUrls = new Set<string>()
+  /** Whether the open page was sent to the server. If that has failed, `ideaProgress` sends it again. */
+  #isPageReported = false
 
   constructor(
     private readonly services: InstructionsServices,
@@ -118,9 +132,11 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     this.#loader = new InstructionsLoader(services, args.ideaId)
     const { events } = services
     this.onClose(
-      events.on('PartsChanged', ({ pile }) => {
+      events.on('PartsChanged', ({ pile, isFromOtherDevice }) => {
         if (pile && this.state.partsSource === 'single') this.#resetParts()
         void this.userPartsRequested()
+        // Bricks that the user puts back on this phone are removed immediately.
+        if (isFromOtherDevice) void this.#removeReturnedBricks()
       }),
     )
     this.onClose(events.on('UserChanged', () => this.#userChanged()))
@@ -143,6 +159,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     const nextState = { ...this.state, currentPageIndex: page }
     const firstPart = partsOfPage(nextState).found[0]
     const isMap = viewMode === 'singleScanMap'
+    this.#isPageReported = false
     this.emit({
       currentPageIndex: page,
       isFinished: this.state.isFinished || isAtEnd(nextState),
@@ -198,11 +215,13 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
 
   /**
    * Saves on the server which page is open. Called when the user closes the instructions or leaves the app,
-   * which may then be closed for good.
+   * which may then be closed for good. Each page is sent only once, because the user may have continued on
+   * another phone since.
    */
   async instructionProgressSyncRequested(): Promise<void> {
     // Until the pages have loaded, the last viewed page is unknown.
-    if (this.state.status !== 'success') return
+    if (this.state.status !== 'success' || this.#isPageReported) return
+    this.#isPageReported = true
     await this.services.ideaProgress.sendInstructionProgress(this.#ideaId, this.state.currentPageIndex)
   }
 
@@ -224,6 +243,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
    * progress.
    */
   #userChanged(): void {
+    this.#isPageReported = false
     this.emit({ progress: null })
     this.#resetParts()
     void this.userPartsRequested()
@@ -264,10 +284,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     await this.#updateProgress((ideaProgress) =>
       ideaProgress.getOrCreateIdeaProgress(this.#ideaId, this.state.pages.length),
     )
-    const { progress } = this.state
-    const returnedBrickIds = progress && (await this.services.ideaProgress.findReturnedBricks(progress))
-    if (returnedBrickIds?.size)
-      await this.#updateProgress((ideaProgress) => ideaProgress.removeBricks(this.#ideaId, returnedBrickIds))
+    await this.#removeReturnedBricks()
   }
 
   /** Errors are only logged, because the instructions also work without saved progress. */

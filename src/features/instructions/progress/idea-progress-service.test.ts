@@ -21,7 +21,11 @@ it('records each brick once, on the page that it was taken for', async () => {
   await ideaProgress.toggleReplacementBrick(location, 'e', '3003', true)
   const progress = await ideaProgress.toggleReplacementBrick(location, 'd', '3004', true)
 
-  const part = { picked: ['b'], replaced: [{ id: 'e', partNum: '3003' }] }
+  const replaced = [
+    { id: 'e', partNum: '3003' },
+    { id: 'd', partNum: '3004' },
+  ]
+  const part = { picked: ['b', 'a'], replaced }
   expect(progress.pages).toEqual([{ parts: {} }, { parts: { 3001: part } }, { parts: {} }])
   expect(store.progress.get('ann')?.ideas.duck).toEqual(progress)
   expect((await ideaProgress.clearPartOnPage(location)).pages[1]).toEqual({ parts: {} })

@@ -120,9 +120,10 @@ export class IdeaProgressService {
   async findReturnedBricks(progress: IdeaProgress): Promise<ReadonlySet<string>> {
     const ids = takenBrickIds(progress).filter((id) => !this.#pendingBrickIds.has(id))
     if (!ids.length) return new Set()
-    const response = await this.services.api.request(TakenParts, { ids }).catch(() => undefined)
-    const taken = new Set(response?.taken_parts ?? ids)
-    return new Set(ids.filter((id) => !taken.has(id)))
+    const response = await this.services.api.request(TakenParts, { ids })
+    const taken = new Set(response.taken_parts ?? ids)
+    // The user may have taken some of the bricks again during the request.
+    return new Set(ids.filter((id) => !taken.has(id) && !this.#pendingBrickIds.has(id)))
   }
 
   removeBricks(ideaId: string, ids: ReadonlySet<string>): Promise<IdeaProgress> {

@@ -113,7 +113,7 @@ export function withPart(
   return { ...progress, pages: progress.pages.with(pageIndex, { parts }) }
 }
 
-/** Removes the entry if the list contains it. Otherwise adds it, but only if `add` is true. */
+/** Adds the entry, or replaces the same one, if `add` is true. Otherwise removes it. */
 export function toggleEntry<Entry>(
   list: readonly Entry[],
   entry: Entry,
@@ -121,5 +121,5 @@ export function toggleEntry<Entry>(
   add: boolean,
 ): readonly Entry[] {
   const rest = list.filter((other) => !isSame(other))
-  return rest.length < list.length || !add ? rest : [...list, entry]
+  return add ? [...rest, entry] : rest
 }

@@ -34,7 +34,7 @@ export class TakenBricks extends StateHolder<TakenBricksState> {
   }
 
   #change(brick: Brick, isTaken: boolean): void {
-    if (this.#has(brick) === isTaken) return
+    if (!isTaken && !this.#has(brick)) return
     const otherIds = [...this.state.ids].filter((id) => id !== brick.partId)
     this.emit({ ids: new Set(isTaken ? [...otherIds, brick.partId] : otherIds) })
     this.onChange(brick, isTaken)
