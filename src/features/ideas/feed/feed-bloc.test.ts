@@ -73,6 +73,8 @@ async function openFeed({
 const groupsOf = (ids: readonly string[]) => ids.map((id) => ({ id, value: id.toUpperCase(), media: null }))
 const scan = { current_scan: { brick_count: 9 } }
 const sets = { user_sets: { total_brick_count: 9 } }
+const summarise = ({ data_source, match_threshold, buildable_size }: FeedVariables) =>
+  `${data_source} ${match_threshold} ${buildable_size}`
 const filters = (threshold: unknown, size?: unknown) => ({
   ideasFeedSetup: JSON.stringify({ matchThresholdKey: threshold, buildableSizeKey: size }),
 })
@@ -102,10 +104,7 @@ it.each<[string, Parts, Record<string, string>, string]>([
   ],
 ])('%s', async (_case, parts, stored, expected) => {
   const { requests } = await openFeed({ stored, parts })
-  const summaries = requests().map(
-    (variables) => `${variables.data_source} ${variables.match_threshold} ${variables.buildable_size}`,
-  )
-  expect(summaries).toEqual([expected])
+  expect(requests().map(summarise)).toEqual([expected])
 })
 
 it('filters the feed, and ignores late responses for an earlier filter', async () => {
@@ -143,7 +142,11 @@ it('filters the feed, and ignores late responses for an earlier filter', async (
 
 it('shows the closest ideas if a small pile has no match, unless the user has chosen a filter', async () => {
   const { feed, server, events, requests, tracked, shownIds } = await openFeed()
-  server.ideas = async ({ match_threshold }) => (match_threshold ? [] : ['near'])
+  server.ideas = async ({ match_threshold }) => {
+    // The user saves an idea on another page while the feed is loading.
+    events.send('IdeaFavoriteChanged', { ideaId: 'x' })
+    return match_threshold ? [] : ['near']
+  }
   server.parts = async () => ({ current_scan: { brick_count: 9, scan_date: '2026-01-02T10:00:00Z' } })
   events.send('PartsChanged', {})
   await waitOneSecond()
@@ -158,6 +161,20 @@ it('shows the closest ideas if a small pile has no match, unless the user has ch
   await waitOneSecond()
   expect([shownIds(), feed.state.matchFilter]).toEqual(['', 'essentialParts'])
   expect(tracked.at(-1)).toEqual(['show_chosen_match_tapped', { state: 'essentialParts' }])
+})
+
+it.each<[string, Parts, string]>([
+  ['with a scan', scan, 'CURRENT 1 SMALL'],
+  ['without parts, except for the match filter', {}, 'undefined 0 SMALL'],
+])('keeps filters that are chosen while the parts are loading, %s', async (_case, parts, expected) => {
+  const { feed, events, server, requests } = await openFeed()
+  server.parts = () => new Promise((resolve) => setTimeout(() => resolve(parts), 500))
+  events.send('UserChanged', {})
+  const before = requests().length
+  feed.sizeChosen('SMALL')
+  feed.matchFilterChosen('allParts')
+  await waitOneSecond()
+  expect(requests().slice(before).map(summarise)).toEqual([expected])
 })
 
 it('does not save filters chosen for a scan, and only the size of a user without parts', async () => {

@@ -5,7 +5,13 @@ import { PagedListBloc } from '../../../core/paged-list-bloc'
 import type { PickServices } from '../../../core/services'
 import { StateHolder } from '../../../core/state-holder'
 import { fetchIdeasGroups, type IdeasQuery, type IdeasFeedPage, type IdeasGroup } from './api'
-import { loadIdeasFilters, type IdeaSize, saveIdeasFilters, type PartsMatchFilter } from '../filters/filters'
+import {
+  type IdeasFilters,
+  loadIdeasFilters,
+  type IdeaSize,
+  saveIdeasFilters,
+  type PartsMatchFilter,
+} from '../filters/filters'
 import { observeParts } from '../../parts-source'
 import { FeedAnalytics } from './feed-analytics'
 import { FeedLoader } from './feed-loader'
@@ -34,6 +40,10 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
    * from replacing newer groups.
    */
   readonly #latestGroups = this.createLatestGuard()
+  /** Keeps a response for previous filters from changing the match filter. */
+  readonly #latestPage = this.createLatestGuard()
+  /** Filters that the user has chosen before the feed was ready. */
+  #earlyFilters: Partial<IdeasFilters> = {}
   /** Whether the match filter is the default one for scans. If it finds nothing, the feed shows all ideas. */
   #isDefaultFilter = false
 
@@ -85,14 +95,20 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
 
   matchFilterChosen(matchFilter: PartsMatchFilter): void {
     this.#isDefaultFilter = false
-    this.#restart({ matchFilter })
+    this.#applyFilters({ matchFilter })
     this.analytics.matchFilterChosen()
   }
 
   /** `size`: null for all sizes. */
   sizeChosen(size: IdeaSize | null): void {
-    this.#restart({ size })
+    this.#applyFilters({ size })
     this.analytics.sizeChosen()
+  }
+
+  #applyFilters(filters: Partial<IdeasFilters>): void {
+    if (this.state.isReady) return this.#restart(filters)
+    this.#earlyFilters = { ...this.#earlyFilters, ...filters }
+    this.emit(filters)
   }
 
   #reset(): void {
@@ -102,13 +118,23 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
 
   /** Starts a new feed for another source of bricks or a new scan. */
   #startFeed(source: ScanMode | null): void {
-    this.#isDefaultFilter = source === 'single'
     const filters = loadIdeasFilters(source, this.services.preferences)
-    this.#restart({ isReady: true, source, groupId: null, ...filters })
+    const { size = filters.size, matchFilter } = this.#earlyFilters
+    this.#earlyFilters = {}
+    this.#isDefaultFilter = source === 'single' && !matchFilter
+    this.#restart({
+      isReady: true,
+      source,
+      groupId: null,
+      size,
+      // Without bricks, a match filter would hide all ideas.
+      matchFilter: (source && matchFilter) || filters.matchFilter,
+    })
   }
 
   #restart(change: Partial<IdeasFeedState>, debounceMs = 0): void {
     this.#latestGroups.invalidate()
+    this.#latestPage.invalidate()
     this.emit(change)
     void this.ideas.restart(debounceMs)
   }
@@ -120,10 +146,11 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
 
   async #loadPage(cursor: string): Promise<IdeasFeedPage> {
     const query = this.state
-    const isLatest = this.#latestGroups()
+    const isLatestPage = this.#latestPage()
+    const areGroupsLatest = this.#latestGroups()
     try {
       const page = await this.#loader.load(query, cursor, this.ideas.state.items.length > 0)
-      if (!isLatest()) return page
+      if (!isLatestPage()) return page
       // The default match filter may find nothing for a small scan. The feed then loads again without the
       // filter, because the closest ideas are better than an empty feed.
       if (!page.totalCount && this.#isDefaultFilter && !query.groupId && !query.size) {
@@ -131,7 +158,7 @@ export class IdeasFeedBloc extends StateHolder<IdeasFeedState> {
         this.emit({ matchFilter: 'everything' })
         return await this.#loadPage(cursor)
       }
-      this.#groupsLoaded(page.groups)
+      if (areGroupsLatest()) this.#groupsLoaded(page.groups)
       return page
     } catch (error) {
       this.analytics.feedFailed(error, query, cursor)
