@@ -121,7 +121,7 @@ export class IdeaProgressService {
     const ids = takenBrickIds(progress).filter((id) => !this.#pendingBrickIds.has(id))
     if (!ids.length) return new Set()
     const response = await this.services.api.request(TakenParts, { ids })
-    const taken = new Set(response.taken_parts ?? ids)
+    const taken = new Set(response.taken_parts)
     // The user may have taken some of the bricks again during the request.
     return new Set(ids.filter((id) => !taken.has(id) && !this.#pendingBrickIds.has(id)))
   }
