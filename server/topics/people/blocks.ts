@@ -36,7 +36,7 @@ export function findBlockedName(
 export function blockUser(context: Context, user: string): void {
   const { db, userId, limits, now } = context
   if (user === userId) throw badInput('Users can not block themselves')
-  if (!findUser(db, user, null)) throw notFound('This user')
+  if (findUser(db, user, null) !== user) throw notFound('This user')
   db.transaction(() => {
     const isNew = db.run(
       'insert or ignore into blocks (user_id, blocked_id, blocked_at) values (?, ?, ?)',

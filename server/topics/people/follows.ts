@@ -4,6 +4,7 @@ import { encodeCursor, endOfTime, readPage, type Page, type PageArguments } from
 import type { Database } from '../../store/database'
 import { removeActivity, notifyUser } from './activity'
 import { findVisibleUser, hiddenUsersSql } from './blocks'
+import { findUser } from './profile'
 
 interface Follow {
   readonly user: string
@@ -22,7 +23,8 @@ export function isFollowing(db: Database, follower: string, followed: string): b
 export function toggleFollow(context: Context, user: string): void {
   const { db, userId, now } = context
   if (user === userId) throw badInput('Users can not follow themselves')
-  if (!findVisibleUser(context, user, null)) throw notFound('This user')
+  // If `user` was merged, the remaining user may already be followed, and would be unfollowed here.
+  if (findVisibleUser(context, user, null) !== user) throw notFound('This user')
   db.transaction(() => {
     if (db.run('delete from follows where follower_id = ? and followed_id = ?', userId, user)) {
       removeActivity(context, 'USER_FOLLOWING', user)
@@ -55,19 +57,20 @@ function readFollows(
   user: string,
   args: PageArguments,
 ): Page<FollowEdge> {
+  const owner = findUser(db, user, null)
   const where = `${ownerColumn} = ?2 and ${listedColumn} not in (${hiddenUsersSql}) and ${ownerColumn} not in (${hiddenUsersSql})`
   const positionOf = (follow: Follow) => [follow.followed_at, follow.user]
   const page = readPage<Follow>(args, {
     name: `${listName}/${user}`,
     count: () =>
-      db.get<{ count: number }>(`select count(*) count from follows where ${where}`, userId, user)!.count,
+      db.get<{ count: number }>(`select count(*) count from follows where ${where}`, userId, owner)!.count,
     read: (after, limit) =>
       db.all<Follow>(
         `select ${listedColumn} user, followed_at from follows
          where ${where} and (followed_at, ${listedColumn}) < (?3, ?4)
          order by followed_at desc, ${listedColumn} desc limit ?5`,
         userId,
-        user,
+        owner,
         after?.[0] ?? endOfTime,
         after?.[1] ?? '',
         limit,

@@ -50,6 +50,9 @@ export function mergeUsers(db: Database, from: string, to: string, language: Lan
     db.run('delete from users where id = ?', from)
     if (!deletedProfile.has_own_name)
       db.run('insert into old_names (name, user_id) values (?, ?)', deletedProfile.username, to)
+    // Open pages and the browser's history still contain the deleted id. It can't be mistaken for a username,
+    // because those never consist of digits only.
+    db.run('insert into old_names (name, user_id) values (?, ?)', from, to)
     completeProfile(db, to, deletedProfile)
     return mergeQuickPlayScans(db, to, language)
   })

@@ -264,8 +264,9 @@ test('merging an account moves all its data and deletes it', async () => {
   const { merge_profiles } = await next.client.request(MergeProfiles, tokens)
   expect(merge_profiles!.target_user!.id).toBe(next.id)
 
-  expect(await profileOf(fan.client, old.id)).toBeNull()
-  const merged = await profileOf(fan.client, next.id)
+  // Open pages still request the old id.
+  const merged = await profileOf(fan.client, old.id)
+  expect(merged).toEqual(await profileOf(fan.client, next.id))
   expect(merged).toMatchObject({ username: 'old_name', is_following: true })
   expect((await fetch(merged!.profile_picture!.url!)).status).toBe(200)
   const { user } = await next.client.request(GetUserCrafts, { pageSize: 9999, cursor: '', ...pictureOptions })
@@ -273,8 +274,11 @@ test('merging an account moves all its data and deletes it', async () => {
     [second, 1],
     [first, 1],
   ])
-  const followers = await next.client.request(GetUserFollowers, { userId: next.id, limit: 0, cursor: '' })
-  expect(followers.user_followers!.totalCount).toBe(1)
+  for (const userId of [old.id, next.id]) {
+    const { user_followers } = await fan.client.request(GetUserFollowers, { userId, limit: 0, cursor: '' })
+    expect(user_followers!.totalCount).toBe(1)
+  }
+  await expect(fan.client.request(ToggleFollowUser, { userId: old.id })).rejects.toThrow('NOT_FOUND')
   const again = await next.client.request(MergeProfiles, { ...tokens, sourceToken: next.client.token })
   expect(again.merge_profiles!.target_user!.id).toBe(next.id)
 })

@@ -32,17 +32,22 @@ export function readProfile(db: Database, id: string): Profile {
   return found
 }
 
-/** Finds a user by id or username; "" counts as null. Old usernames work, too, if they were generated. */
+/**
+ * Finds a user by id or username; "" counts as null. Old usernames work, too, if they were generated. The id
+ * of a merged user finds the remaining user, so the result may differ from `id`.
+ */
 export function findUser(
   db: Database,
   id: string | null | undefined,
   username: string | null | undefined,
 ): string | null {
-  if (id) return db.get<{ id: string }>('select id from users where id = ?', id)?.id ?? null
-  const name = username ?? ''
-  const findByOldName = () =>
-    db.get<{ id: string }>('select user_id id from old_names where name = ?', name)?.id
-  return findUserByName(db, name) ?? findByOldName() ?? null
+  const idOrName = id || (username ?? '')
+  const found = id
+    ? db.get<{ id: string }>('select id from users where id = ?', id)?.id
+    : findUserByName(db, idOrName)
+  return (
+    found ?? db.get<{ id: string }>('select user_id id from old_names where name = ?', idOrName)?.id ?? null
+  )
 }
 
 function findUserByName(db: Database, name: string): string | undefined {
