@@ -33,6 +33,7 @@ test('a new user gets to their bricks in three steps, and continues where they c
   // The link with which the app was opened takes effect after the first run.
   await expect(page.getByTestId('firstRun')).toHaveCount(0)
   await expect(app.tab('Feed')).toHaveAttribute('aria-current', 'page')
+  await expect(page).toHaveURL('/')
   await app.reload()
   await expect(page.getByTestId('firstRun')).toHaveCount(0)
 })

@@ -4,6 +4,7 @@ import { backHandlers } from '../core/navigation/back-handlers'
 import { currentPage } from '../core/navigation/stacks'
 import { saveTimeZone } from '../core/settings/app-config'
 import { onChange } from '../core/state-holder'
+import { retryFailedImages } from '../design-system/image/app-image'
 import { showToast } from '../design-system/toast/toast'
 import { watchReviews } from '../features/community/post/watch-reviews'
 import { getText } from '../l10n'
@@ -36,7 +37,10 @@ export function startServices(services: Services): void {
       durationMs: 8000,
     }),
   )
-  events.on('ConnectionRestored', () => void settings.loadLocale())
+  events.on('ConnectionRestored', () => {
+    void settings.loadLocale()
+    retryFailedImages()
+  })
   onChange(
     navigator,
     (stacks) => currentPage(stacks).descriptor.id,
@@ -55,17 +59,20 @@ export function startServices(services: Services): void {
 /** Opens the first page, or the page to which a link leads. Called once the user is known. */
 export function runSignedInStartUp({ navigator, links, settings, userParts }: Services): void {
   void userParts.load()
-  const link = linkInAddress(new URL(location.href))
+  const findLink = () => linkInAddress(new URL(location.href))
+  const link = findLink()
   const openLink = () => {
     if (!settings.state.onboardingFinished) return
     links.openPending()
     // A reload should restore the open pages, not follow the link again.
-    if (link) window.history.replaceState(window.history.state, '', '/')
+    if (findLink()) window.history.replaceState(window.history.state, '', '/')
   }
   if (link) links.linkReceived(link)
   openLink()
   links.on('pending', openLink)
   settings.on('onboardingFinished', openLink)
+  // The history entries of the first run all contain the link's address, and Back may lead to any of them.
+  window.addEventListener('popstate', openLink)
   navigator.start()
 }
 

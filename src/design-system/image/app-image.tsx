@@ -4,6 +4,14 @@ import styles from './app-image.module.css'
 /** Delays before each retry of a failed image, as the server may only be unreachable for a moment. */
 const retryDelaysSeconds = [3, 10, 30, 60]
 
+/** Functions that request a failed image again, for all images on the visible page. */
+const retries = new Set<() => void>()
+
+/** Requests all failed images on the visible page again. */
+export function retryFailedImages(): void {
+  for (const retry of retries) retry()
+}
+
 /** States that have another name in `data-state` if the image has a placeholder. */
 const placeholderStates: Readonly<Record<string, string>> = { loading: 'placeholder', appearing: 'revealed' }
 
@@ -25,11 +33,18 @@ export function AppImage(props: AppImageProps) {
 function Picture({ src, alt, fit = 'contain', placeholder, className, style, ...props }: AppImageProps) {
   const [state, setState] = useState<'loading' | 'loaded' | 'appearing' | 'failed'>('loading')
   const attempts = useRef(0)
+  // Runs when the page is hidden, so that the retries start over when the user returns to it.
+  useEffect(() => () => void (attempts.current = 0), [])
   useEffect(() => {
-    const seconds = state === 'failed' && retryDelaysSeconds[attempts.current++]
-    if (!seconds) return
-    const timer = setTimeout(() => setState('loading'), seconds * 1000)
-    return () => clearTimeout(timer)
+    if (state !== 'failed') return
+    const retry = () => setState('loading')
+    const seconds = retryDelaysSeconds[attempts.current++]
+    const timer = seconds && setTimeout(retry, seconds * 1000)
+    retries.add(retry)
+    return () => {
+      clearTimeout(timer)
+      retries.delete(retry)
+    }
   }, [state])
 
   // Cached images are complete immediately and don't fade in. `useCallback` keeps React from calling the ref
