@@ -25,7 +25,13 @@ interface PostPhotoProps {
 export function PostPhoto({ imageUrl, preview, name, onTap, onDoubleTap, badge }: PostPhotoProps) {
   const heart = useRef<HTMLSpanElement>(null)
   const tapTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(tapTimer.current), [])
+  useEffect(
+    () => () => {
+      clearTimeout(tapTimer.current)
+      tapTimer.current = undefined
+    },
+    [],
+  )
 
   const handleTap = () => {
     if (!onDoubleTap) return onTap()
