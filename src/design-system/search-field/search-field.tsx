@@ -36,8 +36,8 @@ export function SearchField({
 }: SearchFieldProps) {
   const t = useText()
   const input = useRef<HTMLInputElement>(null)
+  // Keeps running while the page is hidden: the text is still there when the user returns, and needs results.
   const searchTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(searchTimer.current), [])
   useLayoutEffect(() => {
     if (focusOnMount) input.current?.focus()
   }, [focusOnMount])
