@@ -61,8 +61,10 @@ function fail(task) {
 /** Installs the packages if they are missing or don't match the lock file. */
 export function installPackages() {
   const [major, minor] = process.versions.node.split('.').map(Number)
-  if (major < 20 || (major === 20 && minor < 19)) {
-    console.error(`Node 20.19 or later is required. This is ${process.version}.`)
+  // The build tools load ES modules with `require`, which other versions don't support.
+  const isSupported = major === 20 ? minor >= 19 : major > 22 || (major === 22 && minor >= 12)
+  if (!isSupported) {
+    console.error(`Node 20.19, or 22.12 or later, is required. This is ${process.version}.`)
     process.exit(1)
   }
   runIfChanged('node_modules/.installed', ['package.json', 'package-lock.json'], readFileSync, () => {
@@ -75,8 +77,10 @@ export function installPackages() {
     } catch {
       // There are no packages yet, or the folder can't be renamed because it is a mount point.
     }
-    // On Windows, npm is a script, which only a shell can run.
-    const isInstalled = run('npm ci --no-audit --no-fund --loglevel=error', [], { shell: true }) === 0
+    // On Windows, npm is a script, which only a shell can run. Without `--include=dev`, it leaves out the build
+    // tools if `NODE_ENV` is `production`.
+    const isInstalled =
+      run('npm ci --include=dev --no-audit --no-fund --loglevel=error', [], { shell: true }) === 0
     if (!isInstalled && existsSync(backup)) {
       rmSync(packages, { recursive: true, force: true })
       renameSync(backup, packages)
