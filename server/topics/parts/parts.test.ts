@@ -45,6 +45,9 @@ test.each([
   ['pince', 'Clips and Bars'],
   ['клипса', 'Clips and Bars'],
   ['圆板', 'Round Plates'],
+  ['Schrägstein 4x1', 'Curved Slopes'],
+  ['斜面砖4x1', 'Curved Slopes'],
+  ['Bogenstein', 'Curved Slopes'],
 ])('a part is found by "%s"', async (searchQuery, category) => {
   const { pom_part_catalog } = await client.request(GetPomPartCatalog, { searchQuery })
   expect(pom_part_catalog!.categorized_results.map((one) => one!.name)).toContain(category)

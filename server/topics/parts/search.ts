@@ -62,6 +62,7 @@ const synonyms: Readonly<Record<string, string>> = {
   '2 Clips': 'pince pinza клипса',
   Corner: 'Ecke coin угол',
   Curved: 'gebogen gewölbt courbe 弧形',
+  'Curved Slopes': 'Bogenstein 弧面砖',
   Dish: 'bowl Schale Teller cuenco assiette bol миска 盘子',
   Eye: 'yeux',
   Fence: 'barrière 栏杆',
