@@ -36,12 +36,14 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
 
   /** Accepts the pockets, which then belong to the signed-in user. Can be called again after an error. */
   async importAccepted(): Promise<void> {
-    const { api, events, userParts } = this.services
+    const { api, events, scans, userParts } = this.services
     try {
       await acceptScansImport(api, this.exportId)
     } catch (error) {
       // Reloads the pockets, because the server may have moved them before the connection was lost.
       if (!isServerReached(error)) events.send('PartsChanged', {})
+      // The user may have offered the pockets on another phone, which `isOwn` doesn't know yet.
+      else await scans.load()
       throw error
     }
     userParts.workshopModeChanged('multiscan')

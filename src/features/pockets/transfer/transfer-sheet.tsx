@@ -39,8 +39,13 @@ export async function openTransferSheet(services: Services, transfer: Transfer):
   const pollTimer = setInterval(() => void userParts.checkOtherDevices(), pollIntervalMs)
   const unsubscribe = onChange(
     scans,
-    ({ exportGroups }) => transfer.exportId in exportGroups,
-    (isOffered) => isOffered || close(true),
+    ({ exportGroups, ownScans }) => {
+      if (transfer.exportId in exportGroups) return 'offered'
+      // Also true until the pockets have been reloaded after the offer.
+      const isOwn = ownScans.some(({ id }) => id === transfer.pockets[0]?.id)
+      return isOwn ? 'own' : 'gone'
+    },
+    (place) => place === 'offered' || close(true),
   )
   const isGone = await openSheet<true>(
     (closeSheet) => {

@@ -21,22 +21,23 @@ function offerScans() {
   const workshopModeChanged = vi.fn()
   const partsChanged = vi.fn()
   services.events.on('PartsChanged', partsChanged)
+  const scans = { state: { exportGroups: {} }, load: async () => {} }
   const open = () =>
-    new OfferedScansBloc(
-      { ...services, scans: { state: { exportGroups: {} } }, userParts: { workshopModeChanged } } as never,
-      id,
-    )
-  return { ...services, open, partsChanged, workshopModeChanged }
+    new OfferedScansBloc({ ...services, scans, userParts: { workshopModeChanged } } as never, id)
+  return { ...services, open, scans, partsChanged, workshopModeChanged }
 }
 
 it('shows the offered scans, and switches the workshop to pockets after accepting them', async () => {
-  const { open, mockOperation, partsChanged, workshopModeChanged } = offerScans()
+  const { open, scans, mockOperation, partsChanged, workshopModeChanged } = offerScans()
   const offered = open()
   await vi.waitFor(() =>
     expect(offered.state.data).toEqual({ scanCount: 2, partCount: 42, imageUrls: ['one.webp', ''] }),
   )
   mockOperation(AcceptImport, () => ({ accept_scans_import: { success: false } }))
+  // The user has offered the pockets on another phone.
+  scans.load = async () => void (scans.state = { exportGroups: { [id]: [] } })
   await expect(offered.importAccepted()).rejects.toThrow(ApiError)
+  expect(offered.isOwn).toBe(true)
   expect(partsChanged).not.toHaveBeenCalled()
   // After a network error, the bricks are reloaded, because the server may have moved the pockets all the
   // same.
