@@ -220,8 +220,7 @@ it('reports the last viewed page to the server and all lists, but not before the
   await waitUntilLoaded(instructions)
   await instructions.instructionProgressSyncRequested()
   instructions.instructionPageSelected(2)
-  await instructions.instructionProgressSyncRequested()
-  expect(serverData.currentPage).toBe(2)
+  await vi.waitFor(() => expect(serverData.currentPage).toBe(2), 3000)
   // The user continues on another phone. Closing the instructions here must not lead back to this page.
   serverData.currentPage = 0
   instructions.close()

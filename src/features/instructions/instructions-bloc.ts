@@ -61,6 +61,9 @@ export interface InstructionsState {
 
 type InstructionsServices = PickServices<'api' | 'events' | 'ideaProgress'>
 
+/** Time without turning the page until it is sent to the server. */
+const reportDelayMs = 2000
+
 /** Number of next pages whose images are preloaded. */
 const preloadedPageCount = 4
 
@@ -72,6 +75,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     request: () => this.#loader.loadPages(this.state.idea),
     onSuccess: (loaded) => {
       this.emit({ status: 'success', ...loaded })
+      this.#reportPageSoon()
       this.analytics.shown(this.state)
       this.#preloadNextPages()
       void this.#cachePictures()
@@ -106,6 +110,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   readonly #cachedPictureUrls = new Set<string>()
   /** Whether the open page was sent to the server. If that has failed, `ideaProgress` sends it again. */
   #isPageReported = false
+  #reportTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     private readonly services: InstructionsServices,
@@ -141,6 +146,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     )
     this.onClose(events.on('UserChanged', () => this.#userChanged()))
     this.onClose(() => void this.#reportLastPage())
+    this.onClose(() => clearTimeout(this.#reportTimer))
   }
 
   instructionsStarted(): void {
@@ -168,6 +174,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
       ...(isMap && !firstPart && { viewMode: 'instructionList' }),
     })
     void this.services.ideaProgress.pageTurned(this.#ideaId, page)
+    this.#reportPageSoon()
     this.analytics.pageTurned(this.state)
     this.#preloadNextPages()
     void this.#cachePictures()
@@ -223,6 +230,15 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     if (this.state.status !== 'success' || this.#isPageReported) return
     this.#isPageReported = true
     await this.services.ideaProgress.sendInstructionProgress(this.#ideaId, this.state.currentPageIndex)
+  }
+
+  /**
+   * Doesn't wait until the user leaves the page: they may have continued on another phone by then, and this
+   * page would replace the one reached there.
+   */
+  #reportPageSoon(): void {
+    clearTimeout(this.#reportTimer)
+    this.#reportTimer = setTimeout(() => void this.instructionProgressSyncRequested(), reportDelayMs)
   }
 
   async #reportLastPage(): Promise<void> {
