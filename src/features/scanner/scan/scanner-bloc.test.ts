@@ -343,6 +343,35 @@ describe('a scanner that is opened again', () => {
     expect(await openScanner({ drafts }).scanner.draftRequested(false)).toBeInstanceOf(Blob)
   })
 
+  it('lets the user scan the next pocket while the previous one is being saved', async () => {
+    const { drafts, scanner, services, mockOperation } = openScanner({
+      mode: 'multiscan',
+      scans: new ScansSummaryBloc(testServices()),
+    })
+    const { scans } = services
+    let respond = () => {}
+    mockOperation(UseScanDraft, ({ scan_id }) =>
+      new Promise<void>((resolve) => (respond = resolve)).then(() => ({ use_scan_draft: { scan_id } })),
+    )
+    scanner.pocketNumberChosen(7, '')
+    void scanner.scanPhotoSubmitted(photo)
+    await runToEnd()
+    const saving = scanner.scanFinishRequested()
+    scanner.close()
+
+    const next = openScanner({ mode: 'multiscan', drafts, scans })
+    const restored = next.scanner.draftRequested(false)
+    await runToEnd()
+    expect(await restored).toBe(undefined)
+    expect(next.scanner.nextPocketNumber).toBe(8)
+    next.mockOperation(SaveScanDraft, () => draftResponse(12, 'b'))
+    void next.scanner.scanPhotoSubmitted(photo)
+    await runToEnd()
+    respond()
+    await saving
+    expect([...drafts.saved.values()].map(({ scan }) => scan.scanId)).toEqual(['b'])
+  })
+
   it.each(['discarded', 'retaken'])('restores no photo that was %s', async (how) => {
     const { scanner, drafts, mockOperation } = openScanner()
     if (how === 'retaken') mockOperation(SaveScanDraft, failOffline)

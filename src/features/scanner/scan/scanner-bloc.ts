@@ -39,6 +39,12 @@ const revealTickMs = 30
 /** How long to wait for the user's pockets, which determine the next pocket number. */
 const pocketsTimeoutMs = 1000
 
+/**
+ * Ids of the scans that are being saved. The user may already have left their scanner, and opened it again for
+ * the next scan.
+ */
+const savingScanIds = new Set<string>()
+
 const firstPuzzleScanDatePreference = numberPreference('firstPuzzleScanDateKey')
 
 /** State of a scan, from the photo until the user saves it. */
@@ -108,6 +114,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const draft = await this.drafts.read({ mode, isDemo }).catch(() => undefined)
     if (!draft || this.isClosed || this.state.status !== 'initial') return undefined
     const { scan, photo: blob } = draft
+    if (savingScanIds.has(scan.scanId)) return undefined
     // Treated like a photo from a file, because the draft doesn't contain how the phone was held.
     const photo = { blob, isDemo, isFromFile: true, tilt: null }
     if (scan.status === 'finish') {
@@ -206,9 +213,12 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     let scan = this.state
     const photo = this.#photo
     const isCurrent = this.#isCurrent
+    const { scanId } = scan
     if (scan.status !== 'finish' || scan.finishStatus === 'loading' || scan.finishStatus === 'success')
       return 'outdated'
     this.emit({ finishStatus: 'loading' })
+    savingScanIds.add(scanId)
+    if (scan.mode === 'multiscan') scans.pocketAdded(scan.pocketNumber)
     let pocket: number | undefined
     try {
       pocket = await commitScanDraft(api, scan).catch(async (error: unknown) => {
@@ -229,12 +239,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       if (!isServerReached(error)) reloadOnceReconnected(events)
       throwUnlessApiError(error)
       return 'failed'
+    } finally {
+      savingScanIds.delete(scanId)
     }
     this.analytics.scanSaved(scan)
-    // If the user has taken a newer photo meanwhile, the stored draft belongs to that photo and isn't
-    // deleted.
-    if (this.#photo === photo) this.#deleteDraft()
-    if (scan.mode === 'multiscan') scans.pocketAdded(scan.pocketNumber)
     events.send('PartsChanged', {
       source: scan.mode,
       ...(scan.mode === 'single' && scan.pile && { pile: scan.pile }),
@@ -244,6 +252,9 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       incrementCounter(preferences, 'scanner_sent_captures_count')
       incrementCounter(preferences, 'scanner_sent_parts_count', scan.partsCount)
     }
+    // If the user has taken a newer photo meanwhile, the stored draft belongs to that photo.
+    const draft = await this.drafts.read(scan).catch(() => undefined)
+    if (draft && [scanId, scan.scanId].includes(draft.scan.scanId)) this.#deleteDraft()
     if (!isCurrent()) return 'outdated'
     this.emit({ finishStatus: 'success' })
     return 'saved'
