@@ -1,5 +1,5 @@
 import { isEqual } from '../../../core/is-equal'
-import { type Load, LoadingHolder } from '../../../core/loading-holder'
+import { LoadingHolder } from '../../../core/loading-holder'
 import type { LoadStatus } from '../../../core/models/load-status'
 import type { PartShape } from '../../../core/models/part-shape'
 import type { Brick } from '../../../core/models/brick'
@@ -45,23 +45,16 @@ export class BricksPageBloc extends LoadingHolder<BricksPageState> {
   readonly #latestLoad = this.createLatestGuard()
   readonly load = this.createLoader({
     latestGuard: this.#latestLoad,
-    request: () => this.fetch(),
+    request: () => this.#fetchUnlessChanged(),
     onSuccess: (loaded) => this.#applyLoaded(loaded),
     onStatus: (status) => this.#applyStatus(status),
   })
-  /**
-   * Reloads the bricks after a change on another phone. If the user has changed some of them meanwhile, the
-   * response is outdated, and they are loaded again.
-   */
-  readonly #revalidate: Load = this.createLoader({
+  /** Reloads the bricks after a change on another phone. */
+  readonly #revalidate = this.createLoader({
     latestGuard: this.#latestLoad,
-    request: async () => {
-      const savedBefore = await this.pile.whenSaved()
-      return { savedBefore, loaded: await this.fetch(), savedAfter: await this.pile.whenSaved() }
-    },
-    onSuccess: ({ savedBefore, loaded, savedAfter }) => {
-      if (savedAfter !== savedBefore) void this.#revalidate({ isUserInitiated: false })
-      else if (isEqual(loaded.bricks, savedBefore)) this.emit({ scans: loaded.scans })
+    request: () => this.#fetchUnlessChanged(),
+    onSuccess: (loaded) => {
+      if (isEqual(loaded.bricks, loaded.savedBricks)) this.emit({ scans: loaded.scans })
       else this.#applyLoaded(loaded)
     },
     onStatus: (status) => this.#applyStatus(status),
@@ -89,6 +82,18 @@ export class BricksPageBloc extends LoadingHolder<BricksPageState> {
     // Shows changes that were saved on other pages. `pile` has already applied them, because it subscribed to
     // the event first.
     this.onClose(services.events.on('BricksSaved', ({ by }) => by !== this.pile && this.updateShownBricks()))
+  }
+
+  /**
+   * If the user changes some bricks before the server responds, the response is outdated, and they are loaded
+   * again.
+   */
+  async #fetchUnlessChanged(): Promise<LoadedBricks & { readonly savedBricks: readonly Brick[] }> {
+    for (;;) {
+      const savedBricks = await this.pile.whenSaved()
+      const loaded = await this.fetch()
+      if ((await this.pile.whenSaved()) === savedBricks) return { ...loaded, savedBricks }
+    }
   }
 
   #applyLoaded({ scans, bricks }: LoadedBricks): void {

@@ -1,8 +1,10 @@
 import { expect, it, vi } from 'vitest'
+import { toBrick } from '../../../core/models/brick'
 import { failOffline, testServices } from '../../../core/testing'
+import { wait } from '../../../core/wait'
 import { PomScansSummary } from '../../pockets/operations.generated'
 import { PocketBricksBloc } from './pocket-bricks-bloc'
-import { brick, brickServices } from './testing'
+import { brick, brickResponse, brickServices, mockBrickUpdates } from './testing'
 
 it('hides the bricks of deleted pockets, and sorts pockets by their new numbers', async () => {
   const services = testServices()
@@ -53,4 +55,24 @@ it('includes a pocket that another phone has added, and works while the pockets 
   const pockets = ['red', 'blue'].map((scan_id) => ({ scan_id }))
   services.mockOperation(PomScansSummary, () => ({ user_scans_summary: pockets }))
   expect(await shownBricks()).toEqual(['of red', 'of blue'])
+})
+
+it('keeps a change that the user makes while the pockets are loading again', async () => {
+  const services = testServices()
+  const withScans = brickServices(services)
+  const savedBricks = mockBrickUpdates(services, [brickResponse('a')])
+  services.mockOperation(PomScansSummary, () => ({ user_scans_summary: [{ scan_id: 'pocket' }] }))
+  const page = new PocketBricksBloc(
+    withScans,
+    async () => [...savedBricks.values()].map(toBrick),
+    () => true,
+  )
+  await page.load()
+  services.mockOperation(PomScansSummary, () =>
+    wait(20).then(() => ({ user_scans_summary: [{ scan_id: 'pocket' }] })),
+  )
+  const loading = page.load()
+  await page.brickAvailabilityToggled(page.state.shownBricks[0]!)
+  await loading
+  expect(page.pile.state.bricks).toMatchObject([{ isAvailable: false }])
 })

@@ -7,36 +7,49 @@ interface TakenBricksState {
 
 /** The bricks that the user has taken out of their pockets for one part of a build. */
 export class TakenBricks extends StateHolder<TakenBricksState> {
+  /** Bricks that are recorded for the part, before changes that are still being saved. */
+  readonly #recordedIds: Set<string>
+  /** Whether each brick is taken according to the last change that was saved. */
+  readonly #savedStates = new Map<string, boolean>()
+  readonly #latestToggles = new Map<string, object>()
+
   /** `onChange`: called when the user takes a brick, or puts back any brick, also one of another build. */
   constructor(
     ids: readonly string[],
     private readonly onChange: (brick: Brick, isTaken: boolean) => void,
   ) {
     super({ ids: new Set(ids) })
+    this.#recordedIds = new Set(ids)
   }
 
   /**
-   * Called when the user takes a brick or puts it back. `saving`: whether that could be saved; if not, it is
-   * reverted.
+   * Called when the user takes a brick or puts it back. `saving`: whether that could be saved. If the last of
+   * several quick changes could not, the brick returns to the state that was saved before.
    */
   async brickToggled(brick: Brick, isTaken: boolean, saving: Promise<boolean>): Promise<void> {
-    if (isTaken || this.#has(brick)) {
-      this.#change(brick, isTaken)
-      if (!(await saving)) this.#change(brick, !isTaken)
-    } else if ((await saving) && !this.#has(brick)) {
-      // The brick was taken for another page or build, which doesn't have it any more.
-      this.onChange(brick, false)
-    }
+    const { partId } = brick
+    const toggle = {}
+    if (!this.#savedStates.has(partId)) this.#savedStates.set(partId, this.state.ids.has(partId))
+    this.#latestToggles.set(partId, toggle)
+    this.#show(partId, isTaken)
+    if (isTaken) this.#record(brick, true)
+    const isSaved = await saving
+    if (isSaved) this.#savedStates.set(partId, isTaken)
+    if (this.#latestToggles.get(partId) !== toggle) return
+    const isNowTaken = this.#savedStates.get(partId)!
+    this.#show(partId, isNowTaken)
+    // If the change is saved, the brick may have been taken for another page or build, which has lost it now.
+    if (!isNowTaken && (isSaved || this.#recordedIds.has(partId))) this.#record(brick, false)
   }
 
-  #has({ partId }: Brick): boolean {
-    return this.state.ids.has(partId)
+  #show(partId: string, isTaken: boolean): void {
+    const otherIds = [...this.state.ids].filter((id) => id !== partId)
+    this.emit({ ids: new Set(isTaken ? [...otherIds, partId] : otherIds) })
   }
 
-  #change(brick: Brick, isTaken: boolean): void {
-    if (!isTaken && !this.#has(brick)) return
-    const otherIds = [...this.state.ids].filter((id) => id !== brick.partId)
-    this.emit({ ids: new Set(isTaken ? [...otherIds, brick.partId] : otherIds) })
+  #record(brick: Brick, isTaken: boolean): void {
+    if (isTaken) this.#recordedIds.add(brick.partId)
+    else this.#recordedIds.delete(brick.partId)
     this.onChange(brick, isTaken)
   }
 }
