@@ -35,13 +35,14 @@ export function findBlockedName(
 /** Hides two users from each other. */
 export function blockUser(context: Context, user: string): void {
   const { db, userId, limits, now } = context
-  if (user === userId) throw badInput('Users can not block themselves')
-  if (findUser(db, user, null) !== user) throw notFound('This user')
+  const blocked = findUser(db, user, null)
+  if (!blocked) throw notFound('This user')
+  if (blocked === userId) throw badInput('Users can not block themselves')
   db.transaction(() => {
     const isNew = db.run(
       'insert or ignore into blocks (user_id, blocked_id, blocked_at) values (?, ?, ?)',
       userId,
-      user,
+      blocked,
       now().toISOString(),
     )
     if (isNew) limits.limitComplaints(context)
