@@ -88,6 +88,9 @@ export function runStartUpAfterFirstPage(services: Services): void {
   status.onForeground(() => void userParts.checkOtherDevices())
   navigator.on('tab', () => void userParts.checkOtherDevices())
   void ideaProgress.syncLastViewedPages()
+  void import('../features/photo/discard-photo').then(({ watchDiscardedPhotos }) =>
+    watchDiscardedPhotos(services),
+  )
   const updateAnalyticsUser = () => {
     refreshAnalyticsUserCounters(analytics, preferences)
     analytics.setAnalyticsUserProperties(remoteConfig.values)

@@ -91,6 +91,7 @@ const caches = {
     return {
       match: async (address: string) => cached.get(keyOf(address))?.clone(),
       put: async (address: string, response: Response) => void cached.set(keyOf(address), response),
+      delete: async (address: string) => cached.delete(keyOf(address)),
       keys: async () =>
         [...cached.keys()]
           .filter((key) => key.startsWith(`${name} /`))
@@ -408,9 +409,11 @@ it('reopens the pages from the browser history', async () => {
   expect(later.opened.slice(1)).toEqual(Object.entries(pages))
 })
 
-it('finds a photo that has not been posted yet', async () => {
+it('finds a photo that has not been posted yet, and the hash of a discarded one', async () => {
   const args = pages['/takeCraftPhotoScreen']
   await pendingPhotos.save('ann idea 7', new Blob(['duck']), { name: '/takeCraftPhotoScreen', args })
+  await pendingPhotos.save('ann idea 8', new Blob(['owl']))
+  await pendingPhotos.discard('ann idea 8')
   await expectCached('photos-to-post')
   const { key, photo, page } = (await pendingPhotos.findByUser('ann'))!
   expect([key, await photo.text(), page.name, page.args]).toEqual([
@@ -418,6 +421,9 @@ it('finds a photo that has not been posted yet', async () => {
     'duck',
     '/takeCraftPhotoScreen',
     args,
+  ])
+  expect(await pendingPhotos.findDiscarded('ann')).toMatchObject([
+    { ideaId: '8', hash: 'EPcSe5gLCwbvFXdJ-KAsyhxgbSJkJyncstJNu_K_MN8' },
   ])
 })
 

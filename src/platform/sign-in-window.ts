@@ -1,3 +1,5 @@
+import { sha256, toBase64Url } from './sha256'
+
 /**
  * Window in which the user signs in with a provider such as Google. Its last page stores the result in
  * `localStorage`.
@@ -50,13 +52,5 @@ export async function createPkceChallenge(): Promise<{
   readonly challenge: string
 }> {
   const verifier = toBase64Url(crypto.getRandomValues(new Uint8Array(32)))
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier))
-  return { verifier, challenge: toBase64Url(new Uint8Array(digest)) }
-}
-
-function toBase64Url(bytes: Uint8Array): string {
-  return btoa(String.fromCharCode(...bytes))
-    .replaceAll('+', '-')
-    .replaceAll('/', '_')
-    .replace(/=+$/, '')
+  return { verifier, challenge: await sha256(new TextEncoder().encode(verifier)) }
 }

@@ -107,8 +107,8 @@ export const posts: Topic = {
       media_feed: (_root, args, context) => mediaFeed(context, args),
       crafts_by_buildable: (_root, args, context) => postsOfIdea(context, args.buildable_id, args),
       user_craft: (_root, { craft_id }, context) => findPost(context, craft_id) ?? null,
-      user_buildable_craft: (_root, { buildable_id }, context) =>
-        newestOwnPost(context, buildable_id) ?? null,
+      user_buildable_craft: (_root, { buildable_id, photo_hash }, context) =>
+        newestOwnPost(context, buildable_id, photo_hash) ?? null,
       abuse_report_tags: () => ({
         tag_list: Object.entries(reportReasons).map(([name, texts]) => ({
           name,

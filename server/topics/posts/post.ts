@@ -105,11 +105,17 @@ export function findPost(context: PostViewer, id: string): Post | undefined {
   )
 }
 
-export function newestOwnPost(context: Context, ideaId: string): Post | undefined {
+export function newestOwnPost(
+  context: Context,
+  ideaId: string,
+  photoHash: string | null = null,
+): Post | undefined {
   return context.db.get<Post>(
-    `select ${postColumns} from posts where author_id = ?1 and idea_id = ?4 order by posted_at desc limit 1`,
+    `select ${postColumns} from posts where author_id = ?1 and idea_id = ?4
+       and (?5 is null or photo_hash = ?5) order by posted_at desc limit 1`,
     ...commonParameters(context),
     ideaId,
+    photoHash,
   )
 }
 

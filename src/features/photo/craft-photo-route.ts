@@ -4,6 +4,7 @@ import { bindCameraToPage } from '../../core/navigation/bind-camera-to-page'
 import { route } from '../../core/navigation/route'
 import { fetchOwnPhoto, withReviewStatus, type PostedCraft, saveUserCraft, withLink } from './api'
 import { deleteCraft } from './delete-craft'
+import { discardPhoto } from './discard-photo'
 import { CraftPhotoPage } from './craft-photo-page'
 import { CraftPhotoBloc } from './photo-bloc'
 
@@ -43,6 +44,7 @@ export const craftPhotoRoute = route('/takeCraftPhotoScreen', {
         return withLink(config, craft)
       },
       findSaved: () => fetchOwnPhoto(services, ideaId),
+      discard: (key) => discardPhoto(services, key),
       remove: ({ craft }) => deleteCraft(services, craft.id),
     })
     photo.onClose(

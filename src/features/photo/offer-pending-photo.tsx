@@ -1,6 +1,7 @@
 import type { PickServices } from '../../core/services'
 import { Cell, DestructiveCell, MessageBlock, openActionMenu } from '../../design-system'
 import { getText } from '../../l10n'
+import { discardPhoto } from './discard-photo'
 import styles from './offer-pending-photo.module.css'
 import { pendingPhotos } from './pending-photos'
 
@@ -8,10 +9,10 @@ import { pendingPhotos } from './pending-photos'
  * If the app was closed before a photo could be posted, offers to post or delete it. Returns whether there is
  * such a photo.
  */
-export async function offerPendingPhoto({
-  auth,
-  navigator,
-}: PickServices<'auth' | 'navigator'>): Promise<boolean> {
+export async function offerPendingPhoto(
+  services: PickServices<'api' | 'auth' | 'events' | 'navigator'>,
+): Promise<boolean> {
+  const { auth, navigator } = services
   const pendingPhoto = await pendingPhotos.findByUser(auth.state.userId)
   if (!pendingPhoto) return false
   const t = getText()
@@ -35,7 +36,7 @@ export async function offerPendingPhoto({
     },
   )
   URL.revokeObjectURL(photoUrl)
-  if (choice === 'delete') await pendingPhotos.delete(pendingPhoto.key)
+  if (choice === 'delete') await discardPhoto(services, pendingPhoto.key)
   if (choice === 'post') void navigator.push(pendingPhoto.page.name, pendingPhoto.page.args)
   return true
 }

@@ -1,5 +1,6 @@
 import type { PageArguments, PageName } from '../../core/navigation/route'
 import { openStorage } from '../../core/storage/preferences'
+import { sha256 } from '../../platform/sha256'
 
 const cacheName = 'photos-to-post'
 const pageHeader = 'X-Page'
@@ -30,7 +31,10 @@ export const pendingPhotos = {
     // HTTP headers can't contain all characters, such as Cyrillic letters.
     const headers = page && { [pageHeader]: encodeURIComponent(JSON.stringify(page)) }
     try {
-      await (await caches.open(cacheName)).put(urlOf(key), new Response(photo, { headers }))
+      const photos = await caches.open(cacheName)
+      // The user may choose a photo again after discarding it.
+      await photos.delete(urlOf(await discardedKeyOf(key, photo)))
+      await photos.put(urlOf(key), new Response(photo, { headers }))
     } catch (error) {
       console.warn('The photo could not be saved on this device:', error)
     }
@@ -42,6 +46,27 @@ export const pendingPhotos = {
     } catch {
       // If the browser blocks the cache, nothing was saved in it.
     }
+  },
+
+  /**
+   * Deletes a photo, but keeps the hash for `findDiscarded` if the photo shows an idea. Photos of puzzles never
+   * become public.
+   */
+  async discard(key: string): Promise<void> {
+    const photo = await pendingPhotos.read(key)
+    if (photo && key.includes(' idea '))
+      await pendingPhotos.save(await discardedKeyOf(key, photo), new Blob())
+    await pendingPhotos.delete(key)
+  },
+
+  /** Returns the photos that the user has discarded. `key`: key under which the hash is saved. */
+  async findDiscarded(user: string): Promise<{ key: string; ideaId: string; hash: string }[]> {
+    const entries = (await (await openCache())?.keys()) ?? []
+    return entries.flatMap(({ url }) => {
+      const key = keyOf(url)
+      const [owner, , ideaId, hash] = key.split(' ')
+      return owner === user && ideaId && hash ? [{ key, ideaId, hash }] : []
+    })
   },
 
   /** Returns the user's latest pending photo, with the page for posting it. */
@@ -115,6 +140,14 @@ async function openCache(): Promise<Cache | undefined> {
   } catch {
     return undefined
   }
+}
+
+/**
+ * Returns the key under which the hash of a discarded photo is saved. The server knows the posted photo by the
+ * same hash.
+ */
+async function discardedKeyOf(key: string, photo: Blob): Promise<string> {
+  return `${key} ${await sha256(await photo.arrayBuffer())}`
 }
 
 const urlOf = (key: string) => `/${cacheName}/${encodeURIComponent(key)}`

@@ -11,7 +11,12 @@ const photoStore = (photos: Map<string, Blob>) => ({
 /** Fakes a device that stores photos, and a server that can be offline or return errors. */
 function createDevice() {
   const [pending, posted] = [new Map<string, Blob>(), new Map<string, Blob>()]
-  const server = { isOffline: false, errorCode: undefined as string | undefined, received: [] as Blob[] }
+  const server = {
+    isOffline: false,
+    errorCode: undefined as string | undefined,
+    received: [] as Blob[],
+    beforeResponse: async () => {},
+  }
   const device = {
     openCamera: async () => ({
       close() {},
@@ -36,6 +41,7 @@ function createDevice() {
     stopAmbienceLoop: vi.fn(),
   }
   const save = async (photo: Blob) => {
+    await server.beforeResponse()
     if (server.isOffline) throw new ApiError('Away', 'offline')
     if (server.errorCode) throw new ApiError('No', 'refused', server.errorCode)
     return server.received.push(photo)
@@ -111,6 +117,36 @@ it('saves a photo that could not be posted, and posts it once after a restart', 
   await reopened.deletePostedPhoto()
   expect(reopened.state).toMatchObject({ status: 'ready', posted: null, postStatus: 'initial' })
 })
+
+it.each([false, true])(
+  'shows a running upload when the page is opened again (offline: %s)',
+  async (isOffline) => {
+    vi.stubGlobal('createImageBitmap', async () => ({ close() {} }))
+    const { open, pending, server } = createDevice()
+    const first = open()
+    await first.opened()
+    await first.photoTakeRequested()
+    first.photoRotated()
+    let finishUpload = () => {}
+    server.beforeResponse = () => new Promise((resolve) => (finishUpload = resolve))
+    const outcome = first.photoSubmitted()
+    await vi.waitFor(() => expect(pending.size).toBe(1))
+    first.close()
+
+    const second = open()
+    const opening = second.opened()
+    await second.retakeRequested()
+    expect(second.state).toMatchObject({ postStatus: 'loading', status: 'captureSuccess', quarterTurns: 1 })
+    expect(pending.size).toBe(1)
+    server.isOffline = isOffline
+    finishUpload()
+    await opening
+    expect(await outcome).toBe(isOffline ? 'error' : 'saved')
+    expect(second.state.postStatus).toBe(isOffline ? 'error' : 'success')
+    expect([server.received.length, pending.size]).toEqual(isOffline ? [0, 1] : [1, 0])
+    vi.unstubAllGlobals()
+  },
+)
 
 it.each([
   ['of an idea that was deleted meanwhile', 'NOT_FOUND', 'gone'],

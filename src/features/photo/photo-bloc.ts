@@ -25,6 +25,8 @@ interface PhotoPurpose<Saved> {
    * deleted.
    */
   readonly findSaved: () => Promise<Saved | null>
+  /** Deletes a photo that could not be posted. By default, this only deletes it from the device. */
+  readonly discard?: (key: string) => Promise<void>
   /** Deletes the posted photo from the server. */
   readonly remove?: (saved: Saved) => Promise<void>
 }
@@ -43,6 +45,17 @@ interface CraftPhotoState<Saved> {
    */
   readonly posted: { readonly saved: Saved | undefined; readonly photo: Blob } | null
 }
+
+type Posted<Saved> = NonNullable<CraftPhotoState<Saved>['posted']>
+
+/**
+ * Running uploads, by the key of their photo. They continue when the page is closed, and the page shows them
+ * when it is opened again.
+ */
+const runningUploads = new Map<
+  string,
+  { readonly photo: Blob; readonly quarterTurns: number; readonly posted: Promise<Posted<unknown>> }
+>()
 
 const defaultDependencies = { ...cameraDevice, pendingPhotos, postedPhotos }
 const photoOptions = { ratio: 1, maxWidth: 2024, stillWidth: 1170 } satisfies PhotoOptions & {
@@ -76,10 +89,18 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   }
 
   /**
-   * Shows the photo that was just posted, or one that could not be posted. If there is neither, starts the
-   * camera.
+   * Shows the photo that is being posted, was just posted, or could not be posted. If there is none, starts
+   * the camera.
    */
   async opened(): Promise<void> {
+    const upload = runningUploads.get(this.purpose.key)
+    if (upload) {
+      const { photo, quarterTurns, posted } = upload
+      void this.photoRestored(photo)
+      this.emit({ photo, quarterTurns })
+      await this.#showUpload(posted as Promise<Posted<Saved>>)
+      return
+    }
     if (await this.#restorePosted()) return
     const pendingPhoto = await this.dependencies.pendingPhotos.read(this.purpose.key)
     if (!pendingPhoto) return this.cameraStartRequested()
@@ -121,8 +142,9 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   /** Discards the photo and starts the camera again. */
   async retakeRequested(): Promise<void> {
     if (this.state.postStatus === 'loading') return
-    await this.dependencies.pendingPhotos.delete(this.purpose.key)
-    await this.dependencies.postedPhotos.delete(this.purpose.key)
+    const { key, discard = this.dependencies.pendingPhotos.delete } = this.purpose
+    await discard(key)
+    await this.dependencies.postedPhotos.delete(key)
     await this.cameraStartRequested()
   }
 
@@ -130,18 +152,31 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
   async photoSubmitted(): Promise<ToggleOutcome | 'forbidden'> {
     const { photo: taken, quarterTurns, postStatus } = this.state
     if (!taken || postStatus === 'loading' || postStatus === 'success') return 'saved'
-    const { purpose } = this
+    const { key } = this.purpose
     this.#sounds.playSoundEffect('post', 'lightImpact')
+    const posted = this.#upload(taken, quarterTurns % 4).finally(() => runningUploads.delete(key))
+    runningUploads.set(key, { photo: taken, quarterTurns, posted })
+    return this.#showUpload(posted)
+  }
+
+  async #upload(taken: Blob, turns: number): Promise<Posted<Saved>> {
+    const { purpose } = this
+    const { preparePhoto, pendingPhotos } = this.dependencies
+    const photo = turns ? await preparePhoto(taken, { quarterTurns: -turns }) : taken
+    await pendingPhotos.save(purpose.key, photo, purpose.page)
+    const saved = await purpose.save(photo, (sentPercent) => this.emit({ sentPercent }))
+    await pendingPhotos.delete(purpose.key)
+    return { saved, photo }
+  }
+
+  async #showUpload(upload: Promise<Posted<Saved>>): Promise<ToggleOutcome | 'forbidden'> {
+    const { purpose } = this
     this.emit({ postStatus: 'loading' })
     try {
-      const turns = quarterTurns % 4
-      const photo = turns ? await this.dependencies.preparePhoto(taken, { quarterTurns: -turns }) : taken
-      await this.dependencies.pendingPhotos.save(purpose.key, photo, purpose.page)
-      const saved = await purpose.save(photo, (sentPercent) => this.emit({ sentPercent }))
+      const posted = await upload
       // Must end before the photo appears as posted: from then on, the browser may discard the page.
-      if (!this.isClosed) await this.dependencies.postedPhotos.save(purpose.key, photo)
-      await this.dependencies.pendingPhotos.delete(purpose.key)
-      this.emit({ postStatus: 'success', posted: { saved, photo } })
+      if (!this.isClosed) await this.dependencies.postedPhotos.save(purpose.key, posted.photo)
+      this.emit({ postStatus: 'success', posted })
       if (this.isClosed) return 'saved'
       this.#sounds.playSoundEffect(purpose.savedSound, 'lightImpact')
       return 'saved'
