@@ -94,7 +94,7 @@ export class ScannerActions {
       !isScanStatusReady(state.status) ||
       // In the next two cases nothing is lost: the scan is being saved, or its photo waits for the network.
       state.finishStatus === 'loading' ||
-      state.isPhotoKept ||
+      (state.isPhotoKept && !state.isStorageBlocked) ||
       (await openConfirmDialog({
         title: t('Discard results?'),
         text: t('If you go back now you will lose the results of current scan'),

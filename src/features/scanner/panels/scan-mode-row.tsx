@@ -71,7 +71,10 @@ function Alert({ title, link, onTap }: { title: ReactNode; link: string; onTap: 
 
 function problemOf(state: ScannerState) {
   if (state.status === 'error') {
-    if (state.isPhotoKept) return 'No Internet. Your photo is kept and goes on by itself'
+    if (state.isPhotoKept)
+      return state.isStorageBlocked
+        ? 'No Internet. Reconnecting…'
+        : 'No Internet. Your photo is kept and goes on by itself'
     return state.isServerBusy
       ? 'Many are scanning just now. Try again in a moment'
       : 'Unable to read the scan'

@@ -36,7 +36,6 @@ const maxAgeMs = { finished: 15 * minuteMs, unsent: 24 * 60 * minuteMs }
 /** Drafts in the browser's cache. Browsers without one lose the scan on a reload. */
 export const browserDrafts: DraftStore = {
   async save({ photo, scan }) {
-    if (!('caches' in globalThis)) return
     const cache = await caches.open(cacheNameOf(scan))
     await cache.put(photoKey, new Response(photo))
     await cache.put(scanKey, new Response(JSON.stringify({ scan, time: Date.now() })))

@@ -372,6 +372,14 @@ describe('a scanner that is opened again', () => {
     expect([...drafts.saved.values()].map(({ scan }) => scan.scanId)).toEqual(['b'])
   })
 
+  it('says so if the phone can not keep a photo that waits for the network', async () => {
+    const save = () => Promise.reject(new Error('The storage is full'))
+    const { scanner, mockOperation } = openScanner({ drafts: { ...draftStore(), save } })
+    mockOperation(SaveScanDraft, failOffline)
+    await scanner.scanPhotoSubmitted(photo)
+    expect(scanner.state).toMatchObject({ isPhotoKept: true, isStorageBlocked: true })
+  })
+
   it.each(['discarded', 'retaken'])('restores no photo that was %s', async (how) => {
     const { scanner, drafts, mockOperation } = openScanner()
     if (how === 'retaken') mockOperation(SaveScanDraft, failOffline)

@@ -366,9 +366,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   #saveDraft(photo: Blob): void {
-    this.drafts
-      .save({ scan: this.state, photo })
-      .catch((error: unknown) => console.warn('The scan draft could not be saved:', error))
+    this.drafts.save({ scan: this.state, photo }).catch((error: unknown) => {
+      console.warn('The scan draft could not be saved:', error)
+      this.emit({ isStorageBlocked: true })
+    })
   }
 
   #deleteDraft(): void {

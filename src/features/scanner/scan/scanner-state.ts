@@ -24,10 +24,12 @@ export interface ScannerState {
   /** Status of counting ideas and puzzles, only for quick play. */
   readonly resultsStatus: LoadStatus
   /**
-   * Whether the photo couldn't be sent and is kept until the network is back, even if the user leaves the
-   * scanner. Stays true during retries.
+   * Whether the photo couldn't be sent and is kept until the network is back, also if the user leaves the
+   * scanner, unless `isStorageBlocked`. Stays true during retries.
    */
   readonly isPhotoKept: boolean
+  /** Whether the phone can't store photos. They are then lost if the user leaves the scanner. */
+  readonly isStorageBlocked?: boolean
   /** Whether the server was too busy to process the photo. The photo itself may be fine. */
   readonly isServerBusy: boolean
   readonly isDemo: boolean
