@@ -101,3 +101,13 @@ it('registers the device as soon as the server is reachable again', async () => 
   }
   expect(services.requestsOf(UpdateRegistrationToken)).toHaveLength(2)
 })
+
+it('keeps the registration if the server does not respond, and renews it when the user returns', async () => {
+  const getToken = vi.fn(async () => 'here').mockRejectedValueOnce(new Error('offline'))
+  const { services, status, push } = openPush({ getToken })
+  await push.setUpPushNotifications()
+  expect(services.requestsOf(UpdateRegistrationToken)).toEqual([])
+  status.appVisibilityChanged('background')
+  status.appVisibilityChanged('foreground')
+  await vi.waitFor(() => expect(services.requestsOf(UpdateRegistrationToken)).toEqual([{ newToken: 'here' }]))
+})

@@ -39,18 +39,20 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
   #stopListening: (() => void) | undefined
   /** Whether the server can reach this device through the browser's push service. */
   #hasPushSubscription = false
+  #hasSetUpFailed = false
 
   constructor(private readonly services: PushServices) {
     super({ permission: 'default', isEnabled: false })
     this.#readPermission()
     this.onClose(onNotificationTapped((data) => this.#onTapped(data)))
     this.onClose(
-      services.status.on('visibility', () => {
+      services.status.on('visibility', (visibility) => {
         const wasListening = Boolean(this.#stopListening)
         this.#updateListening()
         // Messages that arrived while the app was hidden were only shown as notifications. The open pages
         // still show the old counts.
         if (!wasListening && this.#stopListening) services.events.send('NotificationsChanged', {})
+        if (visibility === 'foreground' && this.#hasSetUpFailed) void this.setUpPushNotifications()
       }),
     )
     // The device has to be registered for the new user.
@@ -71,15 +73,16 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     const { pushClient } = this.services
     const isLatest = this.#latestSetUp()
     this.#disconnect()
-    this.#hasPushSubscription = false
+    this.#hasPushSubscription = this.#hasSetUpFailed = false
     this.#readPermission()
     if (!this.state.isEnabled) return
     this.#updateListening()
-    const token = await pushClient.getToken()
+    const token = await pushClient.getToken().catch(() => null)
     // The user may have turned notifications off meanwhile.
     if (!isLatest()) return
-    const isRegistered = await this.#registerToken(token)
+    const isRegistered = token !== null && (await this.#registerToken(token))
     if (!isLatest()) return
+    this.#hasSetUpFailed = !isRegistered
     this.#hasPushSubscription = isRegistered && pushClient.hasSubscription
     this.#updateListening()
   }
@@ -122,7 +125,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
     this.#stopListening = undefined
   }
 
-  /** Returns whether the server has stored the token. If not, `ConnectionRestored` starts the set-up again. */
+  /** Returns whether the server has stored the token. */
   #registerToken(newToken: string): Promise<boolean> {
     return this.services.api.request(UpdateRegistrationToken, { newToken }).then(
       () => true,

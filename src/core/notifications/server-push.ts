@@ -13,7 +13,10 @@ export type PushMessage = v.InferOutput<typeof messageSchema>
 
 /** Interface of a push service, so that another one can replace `ServerPush`. */
 export interface PushClient {
-  /** Returns the token with which the server can reach this device, also while the app is closed. */
+  /**
+   * Returns the token with which the server can reach this device, also while the app is closed. Throws if the
+   * server doesn't respond.
+   */
   getToken(): Promise<string>
   /**
    * Whether the last token contains a push subscription. Otherwise, messages only arrive through `listen`.
@@ -43,10 +46,8 @@ export class ServerPush implements PushClient {
   ) {}
 
   async getToken(): Promise<string> {
-    const subscription = await this.rest
-      .request('/push/key')
-      .then(async (response) => subscribeToPush(await response.text()))
-      .catch(() => null)
+    const key = await (await this.rest.request('/push/key')).text()
+    const subscription = await subscribeToPush(key).catch(() => null)
     this.hasSubscription = subscription !== null
     return JSON.stringify({
       device: this.#deviceId,
