@@ -2,6 +2,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { switchLanguage } from '../../l10n'
 import { Session } from '../session/session'
 import { memoryStorage, Preferences } from '../storage/preferences'
+import { wait } from '../wait'
 import { ApiError, photoPlaceholder, type OnStale } from './api'
 import { ApiClient } from './client'
 import { ResponseCache } from './response-cache'
@@ -365,11 +366,15 @@ describe('a cached response', () => {
     await api.request(GetThing, {})
     server.parts = { CURRENT: 1 }
     const pile = { variables: { data_source: 'CURRENT' } }
+    // Without bricks, the server sends no version.
+    const noPockets = { variables: { data_source: 'POM' } }
     const idea = { variables: { id: 'idea' }, isIndependentOfParts: true }
-    for (const request of [pile, idea]) await requestThing(api, request)
+    for (const request of [pile, noPockets, idea]) await requestThing(api, request)
+    await wait(2)
     responseCache.resetPartsVersions(session.uid!)
     server.isUnreachable = true
     expect(await requestThing(api, pile)).toBe('offline')
+    expect(await requestThing(api, noPockets)).toBe('offline')
     expect(await requestThing(api, idea)).toEqual({ thing: 'brick' })
   })
 

@@ -55,6 +55,8 @@ interface CachedResponse {
 interface RecentChanges {
   readonly uid: string
   readonly parts: PartsVersions
+  /** When the app has switched to this user. Older responses may contain the previous user's bricks. */
+  readonly userSince?: number
   /** Fields that the user has changed, by object id. `at`: time of the last change, `now`: the new values. */
   readonly things: Readonly<Record<string, { readonly at: number; readonly now: object }>>
 }
@@ -81,7 +83,8 @@ export class ResponseCache {
     try {
       const match = await (await caches.open(cacheName)).match(cacheKeyOf(request))
       const cached = (await match?.json()) as CachedResponse | undefined
-      if (cached?.query !== request.text || !this.#isValid(request, cached.parts)) return undefined
+      if (cached?.query !== request.text) return undefined
+      if (!this.#isValid(request, cached.parts, cached.askedAt)) return undefined
       return this.#applyChanges(request.uid, cached)
     } catch {
       // The browser may have no cache storage.
@@ -91,7 +94,7 @@ export class ResponseCache {
 
   async write(request: CacheableRequest, data: unknown, parts: PartsVersions): Promise<void> {
     // The bricks may have changed while the request was pending.
-    if (!('caches' in globalThis) || !this.#isValid(request, parts)) return
+    if (!('caches' in globalThis) || !this.#isValid(request, parts, request.sentAt)) return
     const { uid, text: query, sentAt } = request
     try {
       const cache = await caches.open(cacheName)
@@ -110,24 +113,23 @@ export class ResponseCache {
    * response, because another phone may have changed the bricks.
    */
   updatePartsVersions(uid: string, parts: PartsVersions): void {
-    const { parts: known, things } = this.#recentChangesOf(uid)
-    const newer = Object.entries(parts).filter(([source, version]) => version > (known[source] ?? 0))
+    const changes = this.#recentChangesOf(uid)
+    const newer = Object.entries(parts).filter(([source, version]) => version > (changes.parts[source] ?? 0))
     if (newer.length)
       this.preferences.set(recentChangesPreference, {
-        uid,
-        parts: { ...known, ...Object.fromEntries(newer) },
-        things,
+        ...changes,
+        parts: { ...changes.parts, ...Object.fromEntries(newer) },
       })
   }
 
   /** Records a change by the user, which `read` then applies to older cached responses. */
   patch(uid: string, { id, ...fields }: EntityPatch): void {
-    const { parts, things } = this.#recentChangesOf(uid)
+    const changes = this.#recentChangesOf(uid)
+    const { things } = changes
     const others = Object.entries(things).filter(([otherId]) => otherId !== id)
     const change = { at: Date.now(), now: { ...things[id]?.now, ...fields } }
     this.preferences.set(recentChangesPreference, {
-      uid,
-      parts,
+      ...changes,
       things: Object.fromEntries([...others.slice(1 - maxPatches), [id, change]]),
     })
   }
@@ -136,7 +138,8 @@ export class ResponseCache {
    * Invalidates the cached responses that depend on the bricks. Called when the app switches to another user.
    */
   resetPartsVersions(uid: string): void {
-    this.preferences.set(recentChangesPreference, { ...this.#recentChangesOf(uid), parts: {} })
+    const changes = this.#recentChangesOf(uid)
+    this.preferences.set(recentChangesPreference, { ...changes, parts: {}, userSince: Date.now() })
   }
 
   #recentChangesOf(uid: string): RecentChanges {
@@ -144,9 +147,15 @@ export class ResponseCache {
     return changes?.uid === uid ? changes : { uid, parts: {}, things: {} }
   }
 
-  #isValid({ uid, variables, isIndependentOfParts }: CacheableRequest, parts: PartsVersions): boolean {
+  #isValid(
+    { uid, variables, isIndependentOfParts }: CacheableRequest,
+    parts: PartsVersions,
+    sentAt: number,
+  ): boolean {
     if (isIndependentOfParts) return true
-    const current = this.#recentChangesOf(uid).parts
+    const { parts: current, userSince = 0 } = this.#recentChangesOf(uid)
+    // If the phone's clock was set back since, all newer responses would seem to be older, too.
+    if (sentAt < userSince && userSince <= Date.now()) return false
     const { data_source: source } = variables as { readonly data_source?: string }
     const sources = source ? [source] : Object.keys({ ...current, ...parts })
     return sources.every((name) => parts[name] === current[name])
