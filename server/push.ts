@@ -65,10 +65,11 @@ export class Push {
   }
 
   send(userId: string, createMessage: LocalisedMessage): void {
-    const openPages = this.#pagesOf(userId)
-    for (const { language, stream } of openPages)
+    for (const { language, stream } of this.#pagesOf(userId))
       stream.enqueue(`data: ${JSON.stringify(createMessage(language))}\n\n`)
-    this.webPush.send(userId, createMessage, new Set(openPages.map(({ deviceId }) => deviceId)))
+    // Also reaches devices with an open page: its connection may be dead, and the device shows equal messages
+    // only once.
+    this.webPush.send(userId, createMessage)
   }
 
   /** Called when the user signs out or deletes the account. */

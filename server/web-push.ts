@@ -120,20 +120,16 @@ export class WebPush {
     return true
   }
 
-  /**
-   * Sends the message in the background. `openDevices`: ids of devices to skip, because the open app already
-   * shows the message there.
-   */
-  send(userId: string, createMessage: LocalisedMessage, openDevices: ReadonlySet<string>): void {
+  /** Sends the message in the background. */
+  send(userId: string, createMessage: LocalisedMessage): void {
     const devices = this.db.all<Device>(
       'select id, language, address from push_devices where user_id = ?',
       userId,
     )
     for (const { id, language, address } of devices)
-      if (!openDevices.has(id))
-        this.#sendTo(address, JSON.stringify(createMessage(language)))
-          .then((isRegistered) => isRegistered || this.#unregister(id))
-          .catch((error: unknown) => console.warn('A push message could not be delivered:', String(error)))
+      this.#sendTo(address, JSON.stringify(createMessage(language)))
+        .then((isRegistered) => isRegistered || this.#unregister(id))
+        .catch((error: unknown) => console.warn('A push message could not be delivered:', String(error)))
   }
 
   #unregister(device: string): void {
