@@ -53,7 +53,7 @@ test('a submitted idea appears among the designs of its author', async () => {
       title: '<i>Bo’s boat</i>',
       genre: 'Ships',
       partCount: '42',
-      notes: '',
+      notes: `${'x'.repeat(1000)}\n${'y'.repeat(999)}`,
       photo: new Blob([content]),
     }
     for (const [name, value] of Object.entries({ ...fields, ...changes })) form.set(name, value)

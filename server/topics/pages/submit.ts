@@ -11,6 +11,7 @@ import { addDesign } from '../designs/design'
 import { readProfile } from '../people/profile'
 import { html } from './html'
 import { pageResponse } from './layout'
+import { maxTextLength, textSchema } from './textarea'
 import { siteTexts } from './texts'
 
 const model = 'cheese-lifter'
@@ -25,7 +26,7 @@ const designSchema = v.object({
   title: v.pipe(v.string(), v.trim(), v.nonEmpty(), v.maxLength(80)),
   genre: v.picklist(genres),
   partCount: v.pipe(v.string(), v.transform(Number), v.integer(), v.minValue(1), v.maxValue(100_000)),
-  notes: v.pipe(v.string(), v.trim(), v.maxLength(2000)),
+  notes: textSchema,
 })
 
 export const submitRoutes: Route[] = [
@@ -162,7 +163,7 @@ function showForm(
     </label>
     <label>
       <span>${texts.notes}</span>
-      <textarea name="notes" maxlength="2000" rows="3">${values.notes}</textarea>
+      <textarea name="notes" maxlength="${maxTextLength}" rows="3">${values.notes}</textarea>
     </label>
     <p class="warning">${translate('Everyone will see it. Leave out faces and names', language)}</p>
     <button class="button">${texts.send}</button>

@@ -4,11 +4,12 @@ import { languageOf } from '../../language'
 import { writeLog } from '../app/log'
 import { html } from './html'
 import { pageResponse } from './layout'
+import { maxTextLength, textSchema } from './textarea'
 import { siteTexts } from './texts'
 
 const answersSchema = v.object({
   liking: v.pipe(v.string(), v.transform(Number), v.integer(), v.minValue(1), v.maxValue(5)),
-  missing: v.pipe(v.string(), v.trim(), v.maxLength(2000)),
+  missing: textSchema,
 })
 
 export const surveyRoutes: Route[] = [
@@ -36,7 +37,9 @@ export const surveyRoutes: Route[] = [
             )}
           </div>
         </fieldset>
-        <label><span>${missing}</span><textarea name="missing" maxlength="2000" rows="4"></textarea></label>
+        <label
+          ><span>${missing}</span><textarea name="missing" maxlength="${maxTextLength}" rows="4"></textarea>
+        </label>
         <button class="button">${send}</button>
       </form>`
       return pageResponse(request, services, language, { title, lead, model: 'snail-mail', content })
