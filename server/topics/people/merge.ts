@@ -19,6 +19,9 @@ const deleteSurpassedRows = [
   `delete from solutions where user_id = ?1 and progress <> 'solved' and exists (
      select 1 from solutions other where other.user_id = ?2 and other.puzzle_id = solutions.puzzle_id
        and other.progress in ('solved', 'solving') and other.progress <> solutions.progress)`,
+  `delete from solutions where user_id = ?1 and progress = 'solved' and photo is null and exists (
+     select 1 from solutions other where other.user_id = ?2 and other.puzzle_id = solutions.puzzle_id
+       and other.progress = 'solved' and other.photo is not null)`,
 ]
 
 /**
@@ -73,6 +76,8 @@ function moveRows(db: Database, from: string, to: string): void {
     db.run(`update or ignore "${table}" set "${column}" = ? where "${column}" = ?`, to, from)
   // The loop above misses `subject`, which is no foreign key because it may also be the id of a post.
   db.run("update or ignore activities set subject = ? where key = 'USER_FOLLOWING' and subject = ?", to, from)
+  // Such a row is left if the same person followed both users.
+  db.run("delete from activities where key = 'USER_FOLLOWING' and subject = ?", from)
 }
 
 /**

@@ -279,6 +279,10 @@ test('merging an account moves all its data and deletes it', async () => {
     expect(user_followers!.totalCount).toBe(1)
   }
   await expect(fan.client.request(ToggleFollowUser, { userId: old.id })).rejects.toThrow('NOT_FOUND')
+  // `fan` has followed both users, which is now a single follow.
+  const news = await next.client.request(GetActivityFeed, { cursor: '0', limit: 16, ...pictureOptions })
+  const kinds = news.rbr_activity_feed!.edges.map((entry) => entry!.__typename)
+  expect(kinds.filter((kind) => kind === 'POMFollowNotification')).toHaveLength(1)
   const again = await next.client.request(MergeProfiles, { ...tokens, sourceToken: next.client.token })
   expect(again.merge_profiles!.target_user!.id).toBe(next.id)
 })
