@@ -105,7 +105,7 @@ it.each<[LanguageCode, keyof Pick<Messages, 'scansCount' | 'bricksCount' | 'part
       'scansCount',
       ['0 escaneos', '1 escaneo', '2 escaneos', '5 escaneos', '11 escaneos', '21 escaneos'],
     ],
-    ['fr', 'bricksCount', ['0 briques', '1 brique', '2 briques', '5 briques', '11 briques', '21 briques']],
+    ['fr', 'bricksCount', ['0 brique', '1 brique', '2 briques', '5 briques', '11 briques', '21 briques']],
     ['ru', 'scansCount', ['0 сканов', '1 скан', '2 скана', '5 сканов', '11 сканов', '21 скан']],
     [
       'ru',

@@ -83,7 +83,7 @@ const synonyms: Readonly<Record<string, string>> = {
   Lever: 'joystick',
   Log: 'wood Holz',
   Masonry: 'wall',
-  Minifigs: 'Männchen bonhomme muñeco человечек 小人',
+  Minifigs: 'Männchen bonhomme muñeco человечек 小人 人偶',
   Mudguard: 'fender',
   Panel: 'wall Mauer pared mur стена 墙',
   Petals: 'flower Blume flor fleur цветок',

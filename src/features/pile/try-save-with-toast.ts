@@ -15,6 +15,6 @@ export function trySaveWithToast(change: Promise<unknown>): Promise<boolean> {
 function reasonOf(error: unknown) {
   if (loadStatusOf(error) === 'gone') return 'This pocket is no longer here'
   // Only happens after the user has drawn or moved a box, because the server then recognises the brick in it.
-  if (isServerBusy(error)) return 'Many are scanning just now. Try again in a moment'
+  if (isServerBusy(error)) return 'Many people are scanning right now. Try again in a moment'
   return 'Couldn’t save that. Nothing has changed'
 }

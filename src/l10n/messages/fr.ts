@@ -4,8 +4,7 @@ import { createNumberFormatter, createPluralSelector } from './plural'
 const number = createNumberFormatter('fr')
 const plural = createPluralSelector('fr')
 
-const bricks = (count: number) =>
-  `${count} ${plural(count, { zero: 'briques', one: 'brique', other: 'briques' })}`
+const bricks = (count: number) => `${count} ${plural(count, { one: 'brique', other: 'briques' })}`
 
 const parts = (count: number) => `${count} ${plural(count, { one: 'pièce', other: 'pièces' })}`
 
@@ -14,10 +13,10 @@ export { default as texts } from '../texts/fr.json'
 export const messages: Messages = {
   pocketNumberLabel: ({ count }) => `Pochette n°\u00a0${count}`,
   pileInPocketNotice: ({ count }) => `Ton autre tas est à l’abri dans la pochette n°\u00a0${count}`,
-  userBlockedNotice: ({ name }) => `@${name} a été bloqué`,
+  userBlockedNotice: ({ name }) => `Tu as bloqué @${name}`,
   blockUserAction: ({ name }) => `Bloquer @${name}`,
   newCollectibleInSet: ({ set }) =>
-    `Il y a un nouvel objet à collectionner dans l’ensemble «\u00a0${set}\u00a0»\u202f!`,
+    `Il y a un nouvel objet à collectionner dans l’album «\u00a0${set}\u00a0»\u202f!`,
   puzzlesCountLead: ({ count }) => `${count} ${plural(count, { one: 'énigme', other: 'énigmes' })}, `,
   ideasCountTail: ({ count }) => `${count} ${plural(count, { one: 'idée', other: 'idées' })}`,
   morePuzzlesToGo: ({ count }) =>
@@ -30,13 +29,12 @@ export const messages: Messages = {
   totalCount: ({ count }) => `${number(count)} au total`,
   matchPercent: ({ percent }) => `${percent}\u00a0% des pièces`,
   daysAgo: ({ count }) => `il y a ${count}\u00a0j`,
-  scansCount: ({ count }) => `${count} ${plural(count, { zero: 'scans', one: 'scan', other: 'scans' })}`,
+  scansCount: ({ count }) => `${count} ${plural(count, { one: 'scan', other: 'scans' })}`,
   bricksCount: ({ count }) => bricks(count),
   partsCount: ({ count }) => parts(count),
-  moreToReveal: ({ count }) =>
-    `${count} ${plural(count, { zero: 'autres', one: 'autre', other: 'autres' })} à révéler`,
+  moreToReveal: ({ count }) => `${count} ${plural(count, { one: 'autre', other: 'autres' })} à révéler`,
   pocketsAndBricksCount: ({ pockets, bricks: count }) =>
-    `${pockets} ${plural(pockets, { zero: 'pochettes', one: 'pochette', other: 'pochettes' })}, ${bricks(count)}`,
+    `${pockets} ${plural(pockets, { one: 'pochette', other: 'pochettes' })}, ${bricks(count)}`,
   photosCount: ({ count }) => `${count} ${plural(count, { one: 'photo', other: 'photos' })}`,
   resultsCount: ({ count }) => `${count} ${plural(count, { one: 'résultat', other: 'résultats' })}`,
   kindInGroup: ({ group, kind }) => `${group}, ${kind.toLowerCase()}`,

@@ -1,13 +1,8 @@
 import type { LanguageCode } from '../locale'
 
-/**
- * Forms of a word by the language's plural categories. `zero`, `one` and `two` also apply to exactly 0, 1 and
- * 2: French, for example, has no category for 0.
- */
+/** Forms of a word, by the plural categories that our languages have. */
 interface PluralForms {
-  zero?: string
   one?: string
-  two?: string
   few?: string
   many?: string
   other: string
@@ -15,10 +10,7 @@ interface PluralForms {
 
 export function createPluralSelector(language: LanguageCode): (count: number, forms: PluralForms) => string {
   const rules = lazy(() => new Intl.PluralRules(language))
-  return (count, forms) => {
-    const exact = [forms.zero, forms.one, forms.two][count]
-    return exact ?? forms[rules().select(count)] ?? forms.other
-  }
+  return (count, forms) => forms[rules().select(count) as keyof PluralForms] ?? forms.other
 }
 
 /** Formats numbers with the language's thousands separators. */

@@ -23,7 +23,7 @@ export const de: SiteTexts = {
           'Die App erkennt Steine gut, aber nicht fehlerfrei, und kommt so, wie sie ist. Prüfe die Teileliste, bevor du danach bestellst. Kleinteile können verschluckt werden: Halte sie von kleinen Kindern fern.',
         ],
         [
-          'Schluss machen',
+          'Zum Schluss',
           'Du kannst jederzeit aufhören: Lösche dein Konto in den Einstellungen, und alle deine Daten sind weg.',
         ],
       ],
@@ -51,7 +51,7 @@ export const de: SiteTexts = {
         ],
         [
           'Du entscheidest',
-          'Lösche einen Scan, ein Foto oder einen Beitrag, wann du willst, und er ist weg. „Konto → Konto löschen“ entfernt alles, was dir gehört.',
+          'Lösche Scans, Fotos und Beiträge, wann du willst, und sie sind weg. „Konto → Konto löschen“ entfernt alles, was dir gehört.',
         ],
       ],
     },
@@ -107,7 +107,7 @@ export const de: SiteTexts = {
           'Falsches Teil, falsche Farbe',
           'Halte den Stein gedrückt und ändere Form oder Farbe. Die besten Vorschläge stehen vorn.',
         ],
-        ['Ein Stein fehlt', 'Öffne die Prüfung des Scans und zieh einen Rahmen um den Stein.'],
+        ['Ein Stein fehlt', 'Wähle im Menü „Steine prüfen“ und zieh einen Rahmen um den Stein.'],
         ['Das ist gar kein Stein', 'Entferne es aus dem Haufen. Dann zählt es für keine Idee mehr.'],
         [
           'Schwierige Fälle',

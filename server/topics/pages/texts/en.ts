@@ -154,7 +154,7 @@ export const en: SiteTexts = {
     title: 'Scans to look at',
     scans: 'Scans',
     parts: 'Parts',
-    lead: 'Somebody shows you their bricks.',
+    lead: 'Somebody is showing you their bricks.',
     gone: 'Nothing here any more',
     goneLead: 'These scans have been handed over or taken back.',
   },

@@ -35,7 +35,7 @@ export const es: SiteTexts = {
         [
           'Qué se guarda',
           'Las fotos de tus piezas y lo que se encuentra en ellas. Tu nombre de usuario, tu país y tu foto de perfil. Si inicias sesión, tu correo electrónico. Tus publicaciones, modelos, me gusta, puzles resueltos y a quién sigues. Tus respuestas a nuestras preguntas.',
-          'Para encontrar errores, la app también anota qué pantallas abres, qué haces en ellas y qué ha fallado. Esas notas se quedan en el mismo servidor y se borran con el tiempo, o como mucho un día después de borrar tu cuenta.',
+          'Para encontrar errores, la app también anota qué pantallas abres, qué haces en ellas y qué ha fallado. Esas notas se quedan en el mismo servidor y se borran con el tiempo y, como muy tarde, un día después de borrar tu cuenta.',
           'Tu navegador guarda una cookie con la que el servidor reconoce tu teléfono.',
         ],
         [
@@ -105,9 +105,9 @@ export const es: SiteTexts = {
         ],
         [
           'Pieza o color equivocados',
-          'Mantén pulsada la pieza y cambia su forma o su color. Las mejores opciones salen primero.',
+          'Mantén pulsada la pieza y cambia su forma o su color. Las opciones más probables salen primero.',
         ],
-        ['Falta una pieza', 'Abre la revisión del escaneo y dibuja un recuadro alrededor de la pieza.'],
+        ['Falta una pieza', 'En el menú, elige «Revisar piezas» y dibuja un recuadro alrededor de la pieza.'],
         ['Eso no es una pieza', 'Quítalo del montón. Dejará de contar para las ideas.'],
         [
           'Casos difíciles',

@@ -41,7 +41,7 @@ export const fr: SiteTexts = {
         [
           'Qui le voit',
           'Toutes les personnes qui utilisent le même serveur Stavlin voient ton nom, ta photo, ton pays, tes publications et tes modèles, qui tu suis, combien de pièces tu as réunies et tes énigmes résolues.',
-          'Tes scans ne sont visibles que par toi, sauf si tu les transfères ou partages un lien d’aperçu.',
+          'Tes scans ne sont visibles que par toi, sauf si tu les transfères ou si tu partages un lien d’aperçu.',
           'La personne qui gère le serveur peut lire tout ce qui s’y trouve.',
           'Les notifications, si tu les autorises, arrivent chiffrées sur ton téléphone, par le service du fabricant de ton navigateur.',
         ],
@@ -86,7 +86,7 @@ export const fr: SiteTexts = {
         ],
         [
           'Tout sur un seul serveur',
-          'L’appli, son catalogue et la reconnaissance des briques tournent sur un seul ordinateur, sans cloud. Et même sans internet.',
+          'L’appli, son catalogue et la reconnaissance des briques tournent sur un seul ordinateur, sans cloud. Et même sans Internet.',
         ],
         [
           'Brique par brique',
@@ -105,9 +105,12 @@ export const fr: SiteTexts = {
         ],
         [
           'Mauvaise pièce ou mauvaise couleur',
-          'Appuie longuement sur la brique et change sa forme ou sa couleur. Les meilleures propositions sont en tête.',
+          'Appuie longuement sur la brique et change sa forme ou sa couleur. Les meilleures suggestions sont en tête.',
         ],
-        ['Une brique manque', 'Ouvre la vérification du scan et trace un cadre autour de la brique.'],
+        [
+          'Une brique manque',
+          'Dans le menu, choisis «\u00a0Vérifier les briques\u00a0» et trace un cadre autour de la brique.',
+        ],
         ['Ce n’est pas une brique', 'Retire-la du tas. Elle ne compte plus pour aucune idée.'],
         [
           'Les cas difficiles',
@@ -119,7 +122,7 @@ export const fr: SiteTexts = {
   classes: { title: 'Les pièces que l’appli connaît', lead: 'Ces pièces sont reconnues sur une photo.' },
   submit: {
     title: 'Proposer une idée',
-    lead: 'Montre-nous quelque chose que tu as conçu toi-même. Ce sera parmi les idées de ton profil.',
+    lead: 'Montre-nous quelque chose que tu as conçu toi-même. Tu le retrouveras parmi les idées de ton profil.',
     name: 'Comment ça s’appelle\u202f?',
     photo: 'Photo de ton modèle',
     photoHint: 'Choisis une photo',
@@ -139,7 +142,7 @@ export const fr: SiteTexts = {
   survey: {
     start: 'Répondre',
     title: 'Stavlin te plaît\u202f?',
-    lead: 'Deux questions à nous, une minute. Tes réponses restent sur le serveur qui fait tourner Stavlin.',
+    lead: 'Deux petites questions, une minute. Tes réponses restent sur le serveur qui fait tourner Stavlin.',
     liking: 'Construire avec l’appli, c’est amusant\u202f?',
     marks: ['Pas du tout', 'Un peu', 'Ça va', 'Bien', 'Génial'],
     missing: 'Qu’est-ce qui la rendrait meilleure\u202f?',

@@ -78,7 +78,7 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
 
   return (
     <Dialog
-      title={t('Somebody gives you their bricks')}
+      title={t('Somebody is giving you their bricks')}
       text={
         acceptStatus === 'failed' ? (
           t('Something went wrong')

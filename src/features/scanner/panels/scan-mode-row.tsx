@@ -74,9 +74,9 @@ function problemOf(state: ScannerState) {
     if (state.isPhotoKept)
       return state.isStorageBlocked
         ? 'No Internet. Reconnecting…'
-        : 'No Internet. Your photo is kept and goes on by itself'
+        : 'No Internet. Your photo is saved and will be sent later'
     return state.isServerBusy
-      ? 'Many are scanning just now. Try again in a moment'
+      ? 'Many people are scanning right now. Try again in a moment'
       : 'Unable to read the scan'
   }
   if (hasFailed(state)) return 'Ideas didn’t load'

@@ -83,7 +83,7 @@ export function BoxPhoto({ photo, review, boxes, size, onAdd }: BoxPhotoProps) {
             <button
               ref={focusBox}
               type="button"
-              aria-label={t('Arrow keys move the box, with Shift they change its size')}
+              aria-label={t('Arrow keys move the box; with Shift they change its size')}
               className={styles.box}
               style={boxStyle(editedBrick.boundingBox, zoom)}
               onKeyDown={handleKeyDown}
