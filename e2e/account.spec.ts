@@ -74,6 +74,15 @@ test('signing in brings a user’s bricks, photos and name to another device', a
   await expect(tablet.visiblePage.getByText(/\d+ bricks/).first()).toBeVisible()
 })
 
+test('the profile page says above the phone’s keyboard that a name is taken', async ({ app }) => {
+  await app.openPage('/profileEditScreen', {}, 'profile')
+  await app.visiblePage.getByRole('textbox').fill('frida.knopf')
+  const message = app.visiblePage.getByRole('status').filter({ hasText: 'This name is already taken' })
+  await expect(message).toBeVisible()
+  // The keyboard covers the lower half of the screen.
+  expect((await message.boundingBox())!.y).toBeLessThan(400)
+})
+
 test('signing out keeps everything in the account; deleting the account removes it on every device', async ({
   app,
   friend: tablet,

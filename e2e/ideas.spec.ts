@@ -110,6 +110,24 @@ test('a user without bricks sees all ideas, and where to begin', async ({ app, p
   await expect(app.tab('Workshop')).toHaveAttribute('aria-current', 'page')
 })
 
+test.describe('in Russian', () => {
+  test.use({ locale: 'ru-RU', viewport: { width: 360, height: 640 } })
+
+  test('with a font twice as large, the longest text at the bottom of a card still fits', async ({
+    app,
+    page,
+  }) => {
+    await app.open()
+    await app.tabBar.getByRole('button', { name: 'Идеи' }).tap()
+    const card = cards(app).filter({ hasText: 'Вдохновение' }).first()
+    await expect(card).toBeVisible()
+    await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
+    const text = (await card.getByText('Вдохновение').boundingBox())!
+    const { x, width } = (await card.boundingBox())!
+    expect(text.x + text.width).toBeLessThan(x + width)
+  })
+})
+
 test.describe('without the service worker', () => {
   test.use({ serviceWorkers: 'block' })
 

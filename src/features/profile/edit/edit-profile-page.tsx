@@ -9,7 +9,6 @@ import {
   Loader,
   Pressable,
   TextButton,
-  Toast,
   TopBar,
   tryWithToast,
 } from '../../../design-system'
@@ -64,7 +63,7 @@ function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile
         <Field
           title={t('Username')}
           indicator={isChecking && <Loader size="s" />}
-          hint={t('Everyone can see it, so a made-up name is best')}
+          hint={nameError || t('Everyone can see it, so a made-up name is best')}
         >
           <NameField
             name={user.username}
@@ -82,7 +81,6 @@ function Fields({ profile, user }: { profile: UserProfileBloc; user: UserProfile
           </Field>
         </Pressable>
       </div>
-      <Toast isShown={!!nameError}>{nameError}</Toast>
     </>
   )
 }
@@ -103,7 +101,7 @@ function Field({ title, indicator, hint, children }: FieldProps) {
         </span>
         {children}
       </div>
-      {hint && <p className={styles.hint}>{hint}</p>}
+      {hint && <output className={styles.hint}>{hint}</output>}
     </div>
   )
 }
