@@ -22,6 +22,8 @@ test('a user adds a set from a theme, and sees it and all its bricks in the work
   await app.loseFirstResponse('UpdatePoMUserSetCount')
   await app.button('Add').tap()
   await expect(app.visiblePage.getByText(': in my sets')).toBeVisible()
+  // The button for another copy replaces the tapped one, and takes over the focus.
+  await expect(app.button('Add')).toBeFocused()
   await expect(page.getByText('Something went wrong')).toBeHidden()
 
   await app.pressBack()

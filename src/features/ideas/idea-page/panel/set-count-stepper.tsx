@@ -13,7 +13,7 @@ export function SetCountStepper({ count, onChange }: SetCountStepperProps) {
   const t = useText()
   if (!count)
     return (
-      <Pressable className={styles.add} onClick={() => onChange(1)}>
+      <Pressable name="add" className={styles.add} onClick={() => onChange(1)}>
         <Icon name="plus-m" size={16} />
         {t('Add')}
       </Pressable>
@@ -23,6 +23,7 @@ export function SetCountStepper({ count, onChange }: SetCountStepperProps) {
       <IconButton icon="minus-m" size={16} label={t('Remove')} onClick={() => onChange(count - 1)} />
       <output>{count}</output>
       <IconButton
+        name="add"
         icon="plus-m"
         size={16}
         label={t('Add')}
