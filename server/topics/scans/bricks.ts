@@ -48,8 +48,8 @@ export function readBricks(db: Database, condition: string, ...values: SqlValue[
   }))
 }
 
-/** A response with more bricks would exceed the size limit and be rejected anyway. */
-const maxBricksPerResponse = 10_000
+/** The other bricks are left out, because a longer response would be rejected. */
+const maxBricksPerResponse = 4_800
 
 /** Like `readBricks`, but reads any number of scans without blocking other requests. */
 export async function readAllBricks(
@@ -63,9 +63,9 @@ export async function readAllBricks(
     const isInBatch = 'scan_id in (select value from json_each(?))'
     for (const brick of readBricks(context.db, `${isInBatch} and ${condition}`, ids, ...values))
       bricks.push(brick)
-    if (bricks.length > maxBricksPerResponse) break
+    if (bricks.length >= maxBricksPerResponse) break
   }
-  return bricks
+  return bricks.slice(0, maxBricksPerResponse)
 }
 
 export function bricksOf(db: Database, scanId: string): Brick[] {

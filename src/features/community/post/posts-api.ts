@@ -7,8 +7,8 @@ import { GetAuthorPhotosCount, GetMediaFeed, GetPublicUserCraft } from './operat
 
 /** Width of photos that fill the screen. */
 const photoWidthPx = 768
-/** More photos than any user has, so that one request returns them all. */
-const maxPhotos = 9999
+/** Number of the user's newest photos that are checked. The server returns no more at once. */
+const checkedPhotoCount = 1000
 
 /** Returns photos of what all users have built, newest first. */
 export async function fetchFeed(
@@ -36,8 +36,8 @@ export async function fetchPost(api: Api, id: string, width = photoWidthPx): Pro
 
 /** Returns how many of a user's photos are visible to others. */
 export async function countPhotos(api: Api, userId: string, isOwn: boolean): Promise<number> {
-  const variables = { userId, first: isOwn ? maxPhotos : 0 }
+  const variables = { userId, first: isOwn ? checkedPhotoCount : 0 }
   const photos = (await api.request(GetAuthorPhotosCount, variables)).public_user?.rbr_crafts
-  if (!isOwn) return photos?.totalCount ?? 0
-  return photos?.edges.filter((photo) => photo?.review_status === 'APPROVED').length ?? 0
+  const hiddenPhotos = photos?.edges.filter((photo) => photo?.review_status !== 'APPROVED') ?? []
+  return (photos?.totalCount ?? 0) - hiddenPhotos.length
 }
