@@ -27,7 +27,7 @@ export async function fetchPile(api: Api, scanId = ''): Promise<Pile> {
     scanId ? fetchPocket(api, scanId) : fetchQuickPlayScan(api),
     fetchBricksOfScan(api, scanId),
   ])
-  return { scan: { ...scan, id: scanId || (bricks[0]?.scanId ?? '') }, parts: bricks }
+  return { scan: { ...scan, id: scanId || (bricks[0]?.scanId ?? scan.id) }, parts: bricks }
 }
 
 async function fetchPocket(api: Api, scanId: string): Promise<ScanSummary> {
@@ -38,9 +38,9 @@ async function fetchPocket(api: Api, scanId: string): Promise<ScanSummary> {
 
 async function fetchQuickPlayScan(api: Api): Promise<ScanSummary> {
   const { user_parts_data: data } = await api.request(QuickPlayScan, { width })
-  const { media, brick_count, verified_part_count } = data?.current_scan ?? {}
+  const { scan_id, media, brick_count, verified_part_count } = data?.current_scan ?? {}
   return {
-    id: '',
+    id: scan_id ?? '',
     scanNumber: 0,
     scanName: '',
     totalParts: brick_count ?? 0,

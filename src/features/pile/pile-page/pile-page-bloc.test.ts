@@ -88,14 +88,17 @@ test.each([
   expect(page.state.scans).toMatchObject([expected])
 })
 
-test('a quick-play pile shows how many of its bricks were reviewed', async () => {
+test('a quick-play pile shows how many of its bricks were reviewed, and is known without bricks, too', async () => {
   const { services } = await openPilePage()
   services.mockOperation(QuickPlayScan, () => ({
-    user_parts_data: { current_scan: { brick_count: 4, verified_part_count: 3 } },
+    user_parts_data: { current_scan: { scan_id: 'pocket', brick_count: 4, verified_part_count: 3 } },
   }))
   const page = new PilePageBloc(brickServices(services), undefined)
   await page.load()
   expect(page.state.scans).toMatchObject([{ id: 'pocket', verifiedParts: 3 }])
+  services.mockOperation(PomBBoxByScan, () => ({ scan_bboxes: [] }))
+  await page.load()
+  expect(page.state).toMatchObject({ scans: [{ id: 'pocket' }], shownBricks: [] })
 })
 
 test('a quick-play pile that another phone has replaced makes way for the new one', async () => {
