@@ -170,8 +170,6 @@ test('photos are shown, liked and reported', async () => {
   )
   const { id: craft_id, author } = save_pom_user_craft!.craft!
   await send(photos.CraftByBuildableId, { buildable_id: set.id, width, recreateAvatar }, emptyForNewUsers)
-  const otherPhoto = { buildable_id: set.id, photo_hash: 'none' }
-  await send(photos.FindPostedPhoto, otherPhoto, ['user_buildable_craft'])
   await send(communityPost.GetPublicUserCraft, { craft_id, width, recreateAvatar }, emptyForNewUsers)
   await send(sharedPicture.GetPostPhoto, { craft_id })
   await send(communityPost.GetAuthorPhotosCount, { userId: author!.id!, first: 9999 })

@@ -14,7 +14,6 @@ import { CraftsByBuildable } from '../../../src/features/ideas/idea-page/operati
 import {
   CraftByBuildableId,
   DeleteUserCraft,
-  FindPostedPhoto,
   SaveUserCraft,
 } from '../../../src/features/photo/operations.generated'
 import { GetPublicUserCrafts, GetUserCrafts } from '../../../src/features/profile/page/operations.generated'
@@ -135,7 +134,11 @@ test('a photo that is sent again after a lost response is only posted once', asy
   // If the user discards the photo instead, the app finds its post by the hash, even if there is a newer one.
   await post()
   const photo_hash = createHash('sha256').update(Buffer.from(image, 'base64')).digest('base64url')
-  const found = await author.request(FindPostedPhoto, { buildable_id: idea.id, photo_hash })
+  const found = await author.request(CraftByBuildableId, {
+    buildable_id: idea.id,
+    photo_hash,
+    ...pictureOptions,
+  })
   expect(found.user_buildable_craft!.id).toBe(ids[0])
   await author.request(DeleteUserCraft, { craft_id: ids[0]! })
   expect(await save(author, idea.id)).not.toBe(ids[0])

@@ -25,13 +25,18 @@ export function withReviewStatus(
   return updated ? withLink(config, { ...posted.craft, reviewStatus: updated.reviewStatus }) : posted
 }
 
-/** Returns the user's own photo of an idea, or null if there is none. */
+/**
+ * Returns the photo that the user has posted of an idea, or null if there is none. `photoHash`: given to find a
+ * certain photo instead of the newest.
+ */
 export async function fetchOwnPhoto(
   { api, config, events }: PickServices<'api' | 'config' | 'events'>,
   ideaId: string,
+  photoHash?: string,
 ): Promise<PostedCraft | null> {
   const { user_buildable_craft: craft } = await api.request(CraftByBuildableId, {
     buildable_id: ideaId,
+    ...(photoHash && { photo_hash: photoHash }),
     recreateAvatar: false,
     width: cardWidthPx,
   })

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { failOffline, testServices } from '../../core/testing'
 import { discardPhoto, watchDiscardedPhotos } from './discard-photo'
-import { DeleteUserCraft, FindPostedPhoto } from './operations.generated'
+import { DeleteUserCraft, CraftByBuildableId } from './operations.generated'
 import { pendingPhotos } from './pending-photos'
 
 const key = 'ann idea fox'
@@ -28,8 +28,8 @@ afterEach(() => void vi.unstubAllGlobals())
 /** The server has posted the photo, but its response was lost. */
 function openApp() {
   const services = { ...testServices(), auth: { state: { userId: 'ann' } } as never }
-  const server = { isOffline: false, post: { id: 'post 1' } as { id: string } | null }
-  services.mockOperation(FindPostedPhoto, () =>
+  const server = { isOffline: false, post: { id: 'post 1', buildable: { id: 'fox' } } as object | null }
+  services.mockOperation(CraftByBuildableId, () =>
     server.isOffline ? failOffline() : { user_buildable_craft: server.post },
   )
   services.mockOperation(DeleteUserCraft, () => {
@@ -48,7 +48,7 @@ it.each(['is offline', 'is still saving the photo'])(
     else server.post = null
     await pendingPhotos.save(key, photo, page)
     await discardPhoto(services, key)
-    await vi.waitFor(() => expect(services.requestsOf(FindPostedPhoto)).toEqual([variables]))
+    await vi.waitFor(() => expect(services.requestsOf(CraftByBuildableId)).toMatchObject([variables]))
     expect(await pendingPhotos.findByUser('ann')).toBe(undefined)
 
     Object.assign(server, { isOffline: false, post })

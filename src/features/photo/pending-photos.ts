@@ -142,12 +142,14 @@ async function openCache(): Promise<Cache | undefined> {
   }
 }
 
-/**
- * Returns the key under which the hash of a discarded photo is saved. The server knows the posted photo by the
- * same hash.
- */
+/** Returns the hash by which the server knows a posted photo. */
+export async function hashPhoto(photo: Blob): Promise<string> {
+  return sha256(await photo.arrayBuffer())
+}
+
+/** Returns the key under which the hash of a discarded photo is saved. */
 async function discardedKeyOf(key: string, photo: Blob): Promise<string> {
-  return `${key} ${await sha256(await photo.arrayBuffer())}`
+  return `${key} ${await hashPhoto(photo)}`
 }
 
 const urlOf = (key: string) => `/${cacheName}/${encodeURIComponent(key)}`
