@@ -130,7 +130,7 @@ test.describe('a user who knows how to scan', () => {
     await app.openScanner()
     await app.mockOperation('SaveScanDraft', refuse)
     await page.getByRole('button', { name: 'Take photo' }).tap()
-    await expect(page.getByText('Many are scanning just now')).toBeVisible()
+    await expect(page.getByText('Many people are scanning right now')).toBeVisible()
     await page.unroute('**/graphql')
     await page.getByRole('button', { name: /Try again/ }).tap()
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 60_000 })
@@ -140,7 +140,7 @@ test.describe('a user who knows how to scan', () => {
     await app.mockOperation('PomAddPart', refuse)
     await page.getByRole('button', { name: 'Add', exact: true }).tap()
     await page.keyboard.press('Enter')
-    await expect(page.getByText('Many are scanning just now')).toBeVisible()
+    await expect(page.getByText('Many people are scanning right now')).toBeVisible()
   })
 
   test('loses the network while scanning, and the scan continues once it is back', async ({ app, page }) => {
@@ -148,10 +148,10 @@ test.describe('a user who knows how to scan', () => {
     await expect(page.getByRole('button', { name: 'Take photo' })).toBeEnabled()
     await page.context().setOffline(true)
     await page.getByRole('button', { name: 'Take photo' }).tap()
-    await expect(page.getByText('Your photo is kept')).toBeVisible()
+    await expect(page.getByText('Your photo is waiting here')).toBeVisible()
     await expect(page.getByRole('button', { name: 'Retake photo' })).toBeVisible()
     await page.getByRole('button', { name: /Try again/ }).tap()
-    await expect(page.getByText('Your photo is kept')).toBeVisible()
+    await expect(page.getByText('Your photo is waiting here')).toBeVisible()
 
     await page.context().setOffline(false)
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible({ timeout: 60_000 })

@@ -10,7 +10,7 @@ import { showHowToScanSheet } from './how-to/tutorial'
 import { showScanWarning } from './panels/scan-warning'
 import type { HowToSource } from './scan/scan-analytics'
 import type { ScannerBloc } from './scan/scanner-bloc'
-import { isScanStatusReady } from './scan/scanner-state'
+import { wouldLoseScan } from './scan/scanner-state'
 
 /** Actions of the scanner's buttons, including the sheets and dialogs that they open. */
 export class ScannerActions {
@@ -91,10 +91,7 @@ export class ScannerActions {
     const t = getText()
     const { state } = this.scanner
     const isLeaving =
-      !isScanStatusReady(state.status) ||
-      // In the next two cases nothing is lost: the scan is being saved, or its photo waits for the network.
-      state.finishStatus === 'loading' ||
-      (state.isPhotoKept && !state.isStorageBlocked) ||
+      !wouldLoseScan(state) ||
       (await openConfirmDialog({
         title: t('Discard results?'),
         text: t('If you go back now you will lose the results of current scan'),

@@ -11,7 +11,7 @@ import { ScannerTopBar } from './panels/scanner-top-bar'
 import type { ScanCameraBloc } from './camera/scan-camera-bloc'
 import type { ScanProgress } from './scan/scan-progress'
 import type { ScannerBloc } from './scan/scanner-bloc'
-import { isScanStatusReady } from './scan/scanner-state'
+import { wouldLoseScan } from './scan/scanner-state'
 import { ScannerActions } from './scanner-actions'
 import styles from './scanner-page.module.css'
 import { Viewfinder } from './viewfinder/viewfinder'
@@ -103,7 +103,7 @@ function useOpenWhen(isNeeded: boolean, open: () => void): void {
 
 /** Lets the phone's Back button ask before it discards a scan. */
 function useBackToClose(scanner: ScannerBloc, close: () => Promise<boolean>): void {
-  const hasScan = useStateOf(scanner, ({ status }) => isScanStatusReady(status))
+  const hasScan = useStateOf(scanner, wouldLoseScan)
   const onBack = useEffectEvent(close)
   useEffect(() => {
     if (!hasScan) return

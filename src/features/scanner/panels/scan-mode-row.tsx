@@ -72,9 +72,7 @@ function Alert({ title, link, onTap }: { title: ReactNode; link: string; onTap: 
 function problemOf(state: ScannerState) {
   if (state.status === 'error') {
     if (state.isPhotoKept)
-      return state.isStorageBlocked
-        ? 'No Internet. Reconnecting…'
-        : 'No Internet. Your photo is saved and will be sent later'
+      return state.isStorageBlocked ? 'No Internet. Reconnecting…' : 'No Internet. Your photo is waiting here'
     return state.isServerBusy
       ? 'Many people are scanning right now. Try again in a moment'
       : 'Unable to read the scan'

@@ -372,6 +372,30 @@ describe('a scanner that is opened again', () => {
     expect([...drafts.saved.values()].map(({ scan }) => scan.scanId)).toEqual(['b'])
   })
 
+  it('restores a pocket that could not be saved, even after the next one was scanned', async () => {
+    const { drafts, scanner, mockOperation } = openScanner({ mode: 'multiscan' })
+    let fail = () => {}
+    mockOperation(
+      UseScanDraft,
+      () => new Promise((_, reject) => (fail = () => reject(new ApiError('', 'offline')))),
+    )
+    void scanner.scanPhotoSubmitted(photo)
+    await runToEnd()
+    const saving = scanner.scanFinishRequested()
+    scanner.close()
+    const next = openScanner({ mode: 'multiscan', drafts })
+    next.mockOperation(SaveScanDraft, () => draftResponse(12, 'b'))
+    void next.scanner.scanPhotoSubmitted(photo)
+    await runToEnd()
+    fail()
+    expect(await saving).toBe('failed')
+    expect(await next.scanner.scanFinishRequested()).toBe('saved')
+    next.scanner.close()
+    const last = openScanner({ mode: 'multiscan', drafts })
+    expect(await last.scanner.draftRequested(false)).toBeInstanceOf(Blob)
+    expect(last.scanner.state.scanId).toBe('a')
+  })
+
   it('says so if the phone can not keep a photo that waits for the network', async () => {
     const save = () => Promise.reject(new Error('The storage is full'))
     const { scanner, mockOperation } = openScanner({ drafts: { ...draftStore(), save } })

@@ -21,7 +21,7 @@ import { reloadOnceReconnected } from '../../parts-source'
 import type { ScanPhoto } from '../camera/scan-camera-bloc'
 import { countIdeas, countPuzzles, saveScanDraft, sortInReadingOrder, commitScanDraft } from './api'
 import type { ScanAnalytics } from './scan-analytics'
-import { browserDrafts, type DraftStore } from './scan-draft'
+import { browserDrafts, type DraftStore, type ScanDraft } from './scan-draft'
 import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
 import { hasResults, initialScan, type ScannerMode, type ScannerState } from './scanner-state'
 
@@ -44,6 +44,8 @@ const pocketsTimeoutMs = 1000
  * the next scan.
  */
 const savingScanIds = new Set<string>()
+/** Scans that couldn't be saved after the user had left, as the next photo may have replaced their draft. */
+const unsavedScans = new Map<string, ScanDraft>()
 
 const firstPuzzleScanDatePreference = numberPreference('firstPuzzleScanDateKey')
 
@@ -111,10 +113,12 @@ export class ScannerBloc extends StateHolder<ScannerState> {
 
   async #restoreDraft(isDemo: boolean): Promise<Blob | undefined> {
     const { mode } = this.state
-    const draft = await this.drafts.read({ mode, isDemo }).catch(() => undefined)
+    const storedDraft = await this.drafts.read({ mode, isDemo }).catch(() => undefined)
+    const draft = storedDraft ?? [...unsavedScans.values()].find(({ scan }) => scan.mode === mode)
     if (!draft || this.isClosed || this.state.status !== 'initial') return undefined
     const { scan, photo: blob } = draft
     if (savingScanIds.has(scan.scanId)) return undefined
+    unsavedScans.delete(scan.scanId)
     // Treated like a photo from a file, because the draft doesn't contain how the phone was held.
     const photo = { blob, isDemo, isFromFile: true, tilt: null }
     if (scan.status === 'finish') {
@@ -235,6 +239,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     } catch (error) {
       this.analytics.savingFailed(error, scan)
       if (isCurrent()) this.emit({ finishStatus: 'error' })
+      else if (this.isClosed && photo) unsavedScans.set(scanId, { scan, photo: photo.blob })
       // The server may have saved the scan before the connection was lost.
       if (!isServerReached(error)) reloadOnceReconnected(events)
       throwUnlessApiError(error)

@@ -87,6 +87,12 @@ export function isScanStatusReady(status: ScanStatus): boolean {
   return status === 'preparing' || status === 'processing' || status === 'finish'
 }
 
+/** Whether the user would lose a photo or its results by leaving the scanner. */
+export function wouldLoseScan(state: ScannerState): boolean {
+  if (state.isPhotoKept) return state.isStorageBlocked ?? false
+  return isScanStatusReady(state.status) && state.finishStatus !== 'loading'
+}
+
 /** Whether the scan is good enough to be saved. */
 export function hasResults({ mode, partsCount, ideasCount, puzzlesCount, quality }: ScannerState): boolean {
   return partsCount > 0 && (mode === 'multiscan' || ideasCount + puzzlesCount > 0 || quality.isGood)
