@@ -73,8 +73,9 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   readonly #loader: InstructionsLoader
   readonly instructionPagesRequested = this.createLoader({
     request: () => this.#loader.loadPages(this.state.idea),
-    onSuccess: (loaded) => {
+    onSuccess: ({ isReported, ...loaded }) => {
       this.emit({ status: 'success', ...loaded })
+      this.#isPageReported = isReported
       this.#reportPageSoon()
       this.analytics.shown(this.state)
       this.#preloadNextPages()
@@ -221,9 +222,9 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   }
 
   /**
-   * Saves on the server which page is open. Called when the user closes the instructions or leaves the app,
-   * which may then be closed for good. Each page is sent only once, because the user may have continued on
-   * another phone since.
+   * Saves on the server which page is open. Called soon after a page was opened, and when the user closes the
+   * instructions or leaves the app, which may then be closed for good. Each page is sent only once, because the
+   * user may have continued on another phone since.
    */
   async instructionProgressSyncRequested(): Promise<void> {
     // Until the pages have loaded, the last viewed page is unknown.

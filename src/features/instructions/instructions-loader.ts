@@ -14,6 +14,12 @@ const offlineFallbackDelayMs = 3000
 
 type Pages = Pick<OfflineInstructions, 'idea' | 'pages'>
 
+interface LoadedPages extends Pages {
+  readonly currentPageIndex: number
+  /** Whether the current page was already sent to the server, or will be sent once it is reachable. */
+  readonly isReported: boolean
+}
+
 interface Parts {
   readonly userParts: readonly Brick[]
   /** Photo that shows the bricks; null if they don't come from a scan. */
@@ -31,7 +37,7 @@ export class InstructionsLoader {
   ) {}
 
   /** Returns the pages and the index of the last viewed one. */
-  async loadPages(initialIdea: IdeaSummary | null): Promise<Pages & { readonly currentPageIndex: number }> {
+  async loadPages(initialIdea: IdeaSummary | null): Promise<LoadedPages> {
     const { ideaProgress } = this.services
     const fetched = this.#fetchPages(initialIdea)
     // If the server is slow, the user continues with cached instructions.
@@ -48,7 +54,8 @@ export class InstructionsLoader {
     // number yet.
     const page =
       currentPage === undefined || lastViewed?.isSent === false ? (lastViewed?.page ?? 0) : currentPage
-    return { idea, pages, currentPageIndex: Math.min(page, pages.length - 1) }
+    const isReported = currentPage === undefined && lastViewed !== undefined
+    return { idea, pages, currentPageIndex: Math.min(page, pages.length - 1), isReported }
   }
 
   /** Returns the user's bricks for the idea, and the photo that shows them. */

@@ -7,7 +7,10 @@ interface TakenBricksState {
 
 /** The bricks that the user has taken out of their pockets for one part of a build. */
 export class TakenBricks extends StateHolder<TakenBricksState> {
-  /** Bricks that are recorded for the part, before changes that are still being saved. */
+  /**
+   * Bricks reported to `onChange` as taken. Taking a brick is reported immediately, putting it back only once
+   * that is saved.
+   */
   readonly #recordedIds: Set<string>
   /** Whether each brick is taken according to the last change that was saved. */
   readonly #savedStates = new Map<string, boolean>()
