@@ -73,7 +73,7 @@ export const localProviderRoutes: Route[] = [
       const callbackUrl = new URL(redirect_uri)
       callbackUrl.searchParams.set('state', state)
       const form = request.readForm().texts
-      services.limits.limitSignIns(request.address, form.email?.slice(0, 200))
+      services.limits.limitSignIns(request.address, form.email?.trim().toLowerCase().slice(0, 200))
       if ('no' in form) {
         callbackUrl.searchParams.set('error', 'access_denied')
         return redirect(callbackUrl)

@@ -15,7 +15,7 @@ import { memoryStorage, Preferences } from '../../src/core/storage/preferences'
 import { TestClient, startTestServer, type TestServer } from '../testing/test-server'
 
 const verifier = 'v'.repeat(43)
-const challenge = createHash('sha256').update(verifier).digest('base64url')
+const challengeOf = (secret: string) => createHash('sha256').update(secret).digest('base64url')
 
 let server: TestServer
 let clockOffsetMs = 0
@@ -29,8 +29,10 @@ const send = (url: string, form?: Record<string, string>) =>
     redirect: 'manual',
     ...(form && { method: 'POST', body: new URLSearchParams(form) }),
   })
-const startSignIn = async (provider = 'google') =>
-  (await send(`${server.url}/auth/${provider}/start?challenge=${challenge}`)).headers.get('location')!
+const startSignIn = async (provider = 'google', secret = verifier) =>
+  (await send(`${server.url}/auth/${provider}/start?challenge=${challengeOf(secret)}`)).headers.get(
+    'location',
+  )!
 
 const anna = { email: 'anna@example.org', password: 'brick by brick' }
 
@@ -40,8 +42,8 @@ async function readResult(callback: string): Promise<{ code?: string; error?: st
   return JSON.parse(/data-answer="([^"]*)"/.exec(page)![1]!.replaceAll('&quot;', '"')) as { code?: string }
 }
 
-async function codeFor(person = anna): Promise<string> {
-  const redirect = await send(await startSignIn(), person)
+async function codeFor(person = anna, secret = verifier): Promise<string> {
+  const redirect = await send(await startSignIn('google', secret), person)
   return (await readResult(redirect.headers.get('location')!)).code!
 }
 
@@ -205,6 +207,8 @@ test('a sign-in code works only once, in time, and for the app that has requeste
   const client = await server.signIn()
   const code = await codeFor()
   expect((await redeemCode(client, code, 'w'.repeat(43))).status).toBe(400)
+  // An app that has requested none must not accept the code of another user, who may send it with a link.
+  expect((await redeemCode(client, await codeFor(anna, ''), '')).status).toBe(400)
   expect((await redeemCode(client, code)).status).toBe(400)
   const expiredCode = await codeFor()
   clockOffsetMs += 16 * 60_000
@@ -318,7 +322,7 @@ test('invalid settings make signing in fail instead of using the local provider'
   mkdirSync(dirname(file), { recursive: true })
   for (const content of ['{"google":{"authorize":"https://example.org"},}', '{"facebok":{}}']) {
     writeFileSync(file, content)
-    const page = await send(`${server.url}/auth/google/start?challenge=${challenge}`)
+    const page = await send(`${server.url}/auth/google/start?challenge=${challengeOf(verifier)}`)
     expect(page.status).toBe(400)
     expect(await page.text()).toContain('{&quot;error&quot;:&quot;failed&quot;}')
   }

@@ -30,8 +30,12 @@ interface PendingSignIn {
   readonly started_at: number
 }
 
-const challengeSchema = v.pipe(v.string(), v.regex(/^[\w-]{43}$/))
-const codeRequestSchema = v.object({ code: v.string(), verifier: v.string() })
+/**
+ * Challenges and verifiers are 32 bytes in Base64url. An app without a pending sign-in has no verifier, so nobody
+ * can make it sign in to another account with a link.
+ */
+const secretSchema = v.pipe(v.string(), v.regex(/^[\w-]{43}$/))
+const codeRequestSchema = v.object({ code: v.string(), verifier: secretSchema })
 
 /**
  * Routes for signing in with a provider:
@@ -44,7 +48,7 @@ export const signInRoutes: Route[] = [
     path: '/auth/:provider/start',
     handle: async (request, services, { provider: name }) => {
       const { searchParams, origin } = new URL(request.url)
-      const challenge = v.safeParse(challengeSchema, searchParams.get('challenge'))
+      const challenge = v.safeParse(secretSchema, searchParams.get('challenge'))
       if (!isProvider(name) || !challenge.success)
         throw new HttpError(400, 'BAD_USER_INPUT', 'This sign-in request is invalid')
       const { db, now } = services
