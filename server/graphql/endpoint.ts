@@ -13,6 +13,7 @@ import type { Topic } from '../topics/topic'
 import { responseTaskOf, limitResponses } from './response-size'
 import { allowedDocuments } from './allowed-documents'
 import { assertOperationSize, isTooComplex, truncateError, tooComplexError } from './operation-size'
+import { UserQueues } from './user-queues'
 
 /** Enough for a photo of 20 MB in Base64. */
 const maxBodyBytes = 28 * 1024 * 1024
@@ -44,6 +45,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     ],
   })
 
+  const userQueues = new UserQueues()
   return {
     method: 'POST',
     path: '/graphql',
@@ -64,7 +66,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
         headers: { accept: 'application/json', 'content-type': 'application/json' },
         body: operation.toString(),
       }
-      return yoga.fetch(request.url, yogaRequest, {
+      const context = {
         ...services,
         account,
         userId: services.accounts.getOrCreateUser(account),
@@ -73,7 +75,8 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
         address: request.address,
         isDisconnected: request.isDisconnected,
         photo,
-      })
+      }
+      return userQueues.run(context.userId, async () => yoga.fetch(request.url, yogaRequest, context))
     },
   }
 }

@@ -92,6 +92,23 @@ test('accepts photos of others while one client sends a lot and reads no respons
   await listener.close()
 })
 
+test('limits the memory of responses by disconnecting clients that do not read them', async () => {
+  const size = 8_000_000
+  const handle = async () => new Response('x'.repeat(size))
+  const listener = await listen({ ...defaultOptions, maxAccountBytes: 5_000_000, handle })
+  const request = async () => (await connect(listener.port, `${requestHead(1)}1`)).pause()
+  const sockets = await Promise.all(Array.from({ length: 12 }, request))
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  const readAll = async (socket: Socket) => {
+    socket.on('data', () => socket.bytesRead > size && socket.destroy()).resume()
+    if (!socket.closed) await once(socket, 'close')
+    return socket.bytesRead > size
+  }
+  const areComplete = await Promise.all(sockets.map(readAll))
+  expect(areComplete.filter(Boolean).length).toBeLessThan(5)
+  await listener.close()
+})
+
 test.each([
   { who: 'another household', address: '5.6.7.8', uploads: 24, sentBytes: 130_000 },
   { who: 'the same household', address: '2001:db8:0:1200::', uploads: 6, sentBytes: 0 },

@@ -139,7 +139,7 @@ function toHttpRequest(
   const isSecure =
     (incoming.socket as TLSSocket).encrypted ||
     (options.behindProxy && incoming.headers['x-forwarded-proto'] === 'https')
-  const url = `http${isSecure ? 's' : ''}://${/^[\w.:[\]-]+$/.test(host) ? host : 'localhost'}${incoming.url}`
+  const url = `http${isSecure ? 's' : ''}://${/^[\w.:[\]-]{1,255}$/.test(host) ? host : 'localhost'}${incoming.url}`
   if (!URL.canParse(url)) throw new HttpError(400, 'BAD_ADDRESS', 'The address is invalid')
   const { headers } = incoming
   // Reads single headers, because `Headers` would process all of them, and a client may send a thousand.

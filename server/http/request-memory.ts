@@ -118,7 +118,8 @@ export class RequestMemory {
       const evicted = this.#findEvictionCandidate()
       if (!evicted) return
       this.release(evicted)
-      evicted.destroy()
+      // Once its body has been read, destroying the request itself would leave the connection open.
+      evicted.socket.destroy()
     }
   }
 
