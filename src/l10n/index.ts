@@ -66,7 +66,8 @@ function createTranslate({ texts, messages, withLineBreaks = (text) => text }: L
     values: Parameters<Messages[Name]>[0],
   ): string
   function translate(key: string, values?: unknown): string {
-    if (!values) return withLineBreaks(texts?.[key as Text] ?? key)
+    // Names of colours may come from other users, and `__proto__` isn't a text.
+    if (!values) return withLineBreaks(texts && Object.hasOwn(texts, key) ? texts[key as Text] : key)
     return withLineBreaks((messages[key as keyof Messages] as (values: unknown) => string)(values))
   }
   return translate

@@ -267,8 +267,8 @@ test('a reported photo is hidden from the user, and blocking its author hides al
   await report(second.id, 'block_user')
   const reportLines = readFileSync(log, 'utf8').trim().split('\n')
   expect(reportLines.map((line) => JSON.parse(line) as object)).toMatchObject([
-    { post: `${server.url}/posts/${first.id}`, reason: 'advertising' },
-    { post: `${server.url}/posts/${second.id}`, reason: 'block_user' },
+    { post: `/posts/${first.id}`, reason: 'advertising' },
+    { post: `/posts/${second.id}`, reason: 'block_user' },
   ])
   expect(await visible(reader)).toEqual([false, false, false])
   expect(await countPosts(reader, first.author!.id!)).toBe(0)

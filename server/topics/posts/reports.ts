@@ -73,9 +73,10 @@ interface ReportedItem {
  */
 export function addReport(context: Context, { kind, id, author }: ReportedItem, reason: string): void {
   if (!Object.hasOwn(reportReasons, reason)) throw badInput('This reason for a report is unknown')
-  const { db, origin, userId, limits, now } = context
+  const { db, userId, limits, now } = context
   const received = now().toISOString()
-  const entry = { received, [kind]: `${origin}/${kind}s/${id}`, reason, userId }
+  // Without the host, because the client can choose it and lead the operator to another site.
+  const entry = { received, [kind]: `/${kind}s/${id}`, reason, userId }
   const sql = `insert or ignore into ${reportTables[kind]} values (?, ?, ?, ?)`
   db.transaction(() => {
     // The operator reads the log and decides whether to delete the post or idea.
