@@ -192,7 +192,7 @@ test('a like or follow that was undone on the user’s other phone is undone her
   await expect(follow).toHaveAccessibleName(/^Follow:/)
 })
 
-test('a phone is notified once of a follower and of a like, whether the app is visible or in the background', async ({
+test('a phone gets push messages about a follower and a like, whether the app is visible or in the background', async ({
   app,
   friend,
   page,
@@ -233,7 +233,9 @@ test('a phone is notified once of a follower and of a like, whether the app is v
   const newsButton = app.visiblePage.getByTestId('mediafeedNotificationCenterIcon')
   await friend.request(ToggleFollowUser, { userId: me!.user.id! })
   await expect(newsButton).toHaveText('1')
-  expect(pushed).toEqual([])
+  // The push service delivers the message, too, in case the app's connection is dead. Both look the same, so the
+  // phone shows only one.
+  await expect.poll(() => pushed).toEqual(['/phone'])
 
   // Waits until the photo has been reviewed. Other users can't like it earlier.
   await expect
@@ -242,7 +244,7 @@ test('a phone is notified once of a follower and of a like, whether the app is v
   await app.hideAndShow(async () => {
     await page.waitForTimeout(500)
     await friend.request(ToggleCraftLike, { craft_id })
-    await expect.poll(() => pushed).toEqual(['/phone'])
+    await expect.poll(() => pushed).toEqual(['/phone', '/phone'])
   })
   await expect(newsButton).toHaveText('2')
   pushService.close()
