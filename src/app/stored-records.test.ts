@@ -324,7 +324,13 @@ it('continues a scan', async () => {
     const remoteConfig = new RemoteConfigService({} as never, services.preferences)
     const report = new ScanAnalytics(services.analytics, 'quick_play_workshop')
     return new ScannerBloc(
-      { ...services, remoteConfig, scans: {} as never, userParts: {} as never },
+      {
+        ...services,
+        auth: { state: { userId: 'ann' } } as never,
+        remoteConfig,
+        scans: {} as never,
+        userParts: {} as never,
+      },
       report,
       'single',
     )

@@ -72,6 +72,7 @@ function openScanner({
   drafts = draftStore(),
   scans = new FakeScans({ status: 'success', nextScanNumber: 4 }) as FakeScans | ScansSummaryBloc,
   storedPocketNumbers = [] as number[],
+  userId = 'ann',
 } = {}) {
   const { api, mockOperation, requestsOf, analytics, events, preferences, storedPreferences, tracked } =
     testServices(stored)
@@ -86,6 +87,7 @@ function openScanner({
   const storedParts = { ...noUserParts, multiscan: { ...noUserParts.multiscan, items } }
   const services = {
     api,
+    auth: { state: { userId } } as never,
     events,
     preferences,
     remoteConfig: new RemoteConfigService({} as never, preferences),
@@ -391,6 +393,8 @@ describe('a scanner that is opened again', () => {
     expect(await saving).toBe('failed')
     expect(await next.scanner.scanFinishRequested()).toBe('saved')
     next.scanner.close()
+    const other = openScanner({ mode: 'multiscan', drafts, userId: 'bob' })
+    expect(await other.scanner.draftRequested(false)).toBe(undefined)
     const last = openScanner({ mode: 'multiscan', drafts })
     expect(await last.scanner.draftRequested(false)).toBeInstanceOf(Blob)
     expect(last.scanner.state.scanId).toBe('a')

@@ -25,7 +25,9 @@ import { browserDrafts, type DraftStore, type ScanDraft } from './scan-draft'
 import { checkScanQuality, defaultLimits, readScanQualityLimits } from './scan-quality'
 import { hasResults, initialScan, type ScannerMode, type ScannerState } from './scanner-state'
 
-type ScannerServices = PickServices<'api' | 'events' | 'preferences' | 'remoteConfig' | 'scans' | 'userParts'>
+type ScannerServices = PickServices<
+  'api' | 'auth' | 'events' | 'preferences' | 'remoteConfig' | 'scans' | 'userParts'
+>
 
 /** Assumed for photos from a file, because it is unknown how the phone was held. */
 const flatReading: AccelerometerReading = { x: 0, y: 0, z: 1 }
@@ -44,8 +46,8 @@ const pocketsTimeoutMs = 1000
  * the next scan.
  */
 const savingScanIds = new Set<string>()
-/** Scans that couldn't be saved after the user had left, as the next photo may have replaced their draft. */
-const unsavedScans = new Map<string, ScanDraft>()
+/** Pockets that couldn't be saved after the user had left, as the next photo may have replaced their draft. */
+let unsavedPockets: (ScanDraft & { readonly userId: string })[] = []
 
 const firstPuzzleScanDatePreference = numberPreference('firstPuzzleScanDateKey')
 
@@ -114,11 +116,13 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   async #restoreDraft(isDemo: boolean): Promise<Blob | undefined> {
     const { mode } = this.state
     const storedDraft = await this.drafts.read({ mode, isDemo }).catch(() => undefined)
-    const draft = storedDraft ?? [...unsavedScans.values()].find(({ scan }) => scan.mode === mode)
+    const { userId } = this.services.auth.state
+    const draft =
+      storedDraft ?? unsavedPockets.find(({ scan, userId: owner }) => scan.mode === mode && owner === userId)
     if (!draft || this.isClosed || this.state.status !== 'initial') return undefined
     const { scan, photo: blob } = draft
     if (savingScanIds.has(scan.scanId)) return undefined
-    unsavedScans.delete(scan.scanId)
+    unsavedPockets = unsavedPockets.filter((pocket) => pocket.scan.scanId !== scan.scanId)
     // Treated like a photo from a file, because the draft doesn't contain how the phone was held.
     const photo = { blob, isDemo, isFromFile: true, tilt: null }
     if (scan.status === 'finish') {
@@ -218,6 +222,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const photo = this.#photo
     const isCurrent = this.#isCurrent
     const { scanId } = scan
+    const { userId } = this.services.auth.state
     if (scan.status !== 'finish' || scan.finishStatus === 'loading' || scan.finishStatus === 'success')
       return 'outdated'
     this.emit({ finishStatus: 'loading' })
@@ -239,7 +244,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     } catch (error) {
       this.analytics.savingFailed(error, scan)
       if (isCurrent()) this.emit({ finishStatus: 'error' })
-      else if (this.isClosed && photo) unsavedScans.set(scanId, { scan, photo: photo.blob })
+      else if (this.isClosed && photo && scan.mode === 'multiscan')
+        unsavedPockets.push({ userId, scan, photo: photo.blob })
       // The server may have saved the scan before the connection was lost.
       if (!isServerReached(error)) reloadOnceReconnected(events)
       throwUnlessApiError(error)
