@@ -6,7 +6,6 @@ import { fetchOwnPhoto, withReviewStatus, type PostedCraft, saveUserCraft, withL
 import { deleteCraft } from './delete-craft'
 import { discardPhoto } from './discard-photo'
 import { CraftPhotoPage } from './craft-photo-page'
-import { hashPhoto } from './pending-photos'
 import { CraftPhotoBloc } from './photo-bloc'
 
 export interface CraftPhotoArguments {
@@ -45,7 +44,6 @@ export const craftPhotoRoute = route('/takeCraftPhotoScreen', {
         return withLink(config, craft)
       },
       findSaved: () => fetchOwnPhoto(services, ideaId),
-      findPosted: async (blob) => fetchOwnPhoto(services, ideaId, await hashPhoto(blob)),
       discard: (key) => discardPhoto(services, key),
       remove: ({ craft }) => deleteCraft(services, craft.id),
     })

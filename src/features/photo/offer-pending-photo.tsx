@@ -21,6 +21,8 @@ export async function offerPendingPhoto(
     await pendingPhotos.delete(pendingPhoto.key)
     return false
   }
+  // If the request has taken long, the user may be on another page or has posted the photo.
+  if (!navigator.isAtRoot || !(await pendingPhotos.read(pendingPhoto.key))) return true
   const t = getText()
   const title = t('Your photo is waiting')
   const photoUrl = URL.createObjectURL(pendingPhoto.photo)

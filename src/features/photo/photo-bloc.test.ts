@@ -64,7 +64,6 @@ function createDevice() {
           if (server.isOffline) throw new ApiError('Away', 'offline')
           return server.received.length
         },
-        findPosted: async (photo) => server.received.indexOf(photo) + 1 || null,
         remove,
       },
       device as never,
@@ -117,19 +116,6 @@ it('saves a photo that could not be posted, and posts it once after a restart', 
   server.isOffline = false
   await reopened.deletePostedPhoto()
   expect(reopened.state).toMatchObject({ status: 'ready', posted: null, postStatus: 'initial' })
-})
-
-it('shows a photo as posted if only the response to its upload was lost', async () => {
-  vi.stubGlobal('createImageBitmap', async () => ({ close() {} }))
-  const { open, pending, server } = createDevice()
-  const photo = new Blob(['fox'])
-  pending.set('ann fox', photo)
-  server.received.push(photo)
-  const reopened = open()
-  await reopened.opened()
-  expect(reopened.state).toMatchObject({ postStatus: 'success', posted: { saved: 1, photo } })
-  expect(pending.size).toBe(0)
-  vi.unstubAllGlobals()
 })
 
 it.each([false, true])(

@@ -4,7 +4,6 @@ import type { LoadStatus } from '../../core/models/load-status'
 import { cameraDevice, PhotoCameraBloc, type PhotoCameraState } from '../../core/photo-camera'
 import type { PickServices } from '../../core/services'
 import { onChange } from '../../core/state-holder'
-import { wait } from '../../core/wait'
 import type { PhotoOptions } from '../../platform/photo'
 import type { SoundEffect } from '../../platform/sound-feedback'
 import { type PageReference, postedPhotos, pendingPhotos } from './pending-photos'
@@ -26,8 +25,6 @@ interface PhotoPurpose<Saved> {
    * deleted.
    */
   readonly findSaved: () => Promise<Saved | null>
-  /** Finds a photo whose upload seems to have failed. Returns null if the server really hasn't posted it. */
-  readonly findPosted?: (photo: Blob) => Promise<Saved | null>
   /** Deletes a photo that could not be posted. By default, this only deletes it from the device. */
   readonly discard?: (key: string) => Promise<void>
   /** Deletes the posted photo from the server. */
@@ -59,9 +56,6 @@ const runningUploads = new Map<
   string,
   { readonly photo: Blob; readonly quarterTurns: number; readonly posted: Promise<Posted<unknown>> }
 >()
-
-/** How long the user waits until they can post a photo again whose upload seems to have failed. */
-const searchTimeoutMs = 4000
 
 const defaultDependencies = { ...cameraDevice, pendingPhotos, postedPhotos }
 const photoOptions = { ratio: 1, maxWidth: 2024, stillWidth: 1170 } satisfies PhotoOptions & {
@@ -113,14 +107,7 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     await this.photoPicked(pendingPhoto)
     // `photoPicked` has encoded the photo anew. This restores the original bytes, because the server compares
     // them to detect a photo that it has already received.
-    if (!this.state.photo) return
-    this.emit({ photo: pendingPhoto, postStatus: 'loading' })
-    const search = this.purpose.findPosted?.(pendingPhoto).catch(throwUnlessApiError)
-    const saved = await Promise.race([search, wait(searchTimeoutMs)])
-    if (saved) await this.dependencies.pendingPhotos.delete(this.purpose.key)
-    this.emit(
-      saved ? { postStatus: 'success', posted: { saved, photo: pendingPhoto } } : { postStatus: 'error' },
-    )
+    if (this.state.photo) this.emit({ photo: pendingPhoto, postStatus: 'error' })
   }
 
   async #restorePosted(): Promise<boolean> {
@@ -167,17 +154,18 @@ export class CraftPhotoBloc<Saved> extends PhotoCameraBloc<CraftPhotoState<Saved
     if (!taken || postStatus === 'loading' || postStatus === 'success') return 'saved'
     const { key } = this.purpose
     this.#sounds.playSoundEffect('post', 'lightImpact')
-    const posted = this.#upload(taken, quarterTurns % 4).finally(() => runningUploads.delete(key))
+    const posted = this.#upload(taken, quarterTurns).finally(() => runningUploads.delete(key))
     runningUploads.set(key, { photo: taken, quarterTurns, posted })
     return this.#showUpload(posted)
   }
 
-  async #upload(taken: Blob, turns: number): Promise<Posted<Saved>> {
+  async #upload(taken: Blob, quarterTurns: number): Promise<Posted<Saved>> {
     const { purpose } = this
+    const turns = quarterTurns % 4
     const { preparePhoto, pendingPhotos } = this.dependencies
     const photo = turns ? await preparePhoto(taken, { quarterTurns: -turns }) : taken
     // If only the response to the previous upload was lost, the photo would be posted in both directions.
-    if (turns) await purpose.discard?.(purpose.key)
+    if (quarterTurns) await purpose.discard?.(purpose.key)
     await pendingPhotos.save(purpose.key, photo, purpose.page)
     const saved = await purpose.save(photo, (sentPercent) => this.emit({ sentPercent }))
     await pendingPhotos.delete(purpose.key)
