@@ -28,8 +28,8 @@ const maxPagesPerUser = 10
 const maxPagesPerDevice = 3
 
 /**
- * Sends messages to open pages as server-sent events, without an external service. `WebPush` sends them to
- * devices on which the app is closed.
+ * Sends messages to open pages as server-sent events, without an external service, and to all devices through
+ * `WebPush`.
  */
 export class Push {
   readonly #pages = new Set<OpenPage>()

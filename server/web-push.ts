@@ -68,7 +68,7 @@ export async function resolvesToPrivateAddress(name: string): Promise<boolean> {
   )
 }
 
-/** Sends push messages to users whose app is closed, through the push service of their browser. */
+/** Sends push messages through the push service of the user's browser, which also reaches closed apps. */
 export class WebPush {
   readonly #keys: VapidKeys
 

@@ -123,7 +123,7 @@ async function forwardRequest({ address, request }: ProxiedRequest): Promise<Pro
   }
 }
 
-// Our server sends these messages through the browser's push service while the app is closed or hidden.
+// Our server sends these messages through the browser's push service.
 self.addEventListener('push', (event) => {
   const message = event.data?.json() as
     | { notification: { title: string; body: string }; data: Readonly<Record<string, string>> }

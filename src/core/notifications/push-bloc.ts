@@ -109,8 +109,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
 
   /**
    * Connects to the server while the app is visible, or always if there is no push subscription. Phones
-   * suspend hidden pages, and the server would send messages to the suspended connection instead of the push
-   * service.
+   * suspend hidden pages and their connections.
    */
   #updateListening(): void {
     const { pushClient, status } = this.services

@@ -33,8 +33,8 @@ const minRetryDelayMs = 3_000
 const maxRetryDelayMs = 60_000
 
 /**
- * Push messages from our own server: through a connection while the app is open, otherwise through the
- * browser's push service.
+ * Push messages from our own server: through the browser's push service and, while the app is open, through a
+ * connection.
  */
 export class ServerPush implements PushClient {
   hasSubscription = false
