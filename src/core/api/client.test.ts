@@ -391,6 +391,22 @@ describe('a cached response', () => {
   })
 })
 
+it('does not send a change for the next user if the previous one signs out meanwhile', async () => {
+  const { server, session, api } = startApp()
+  await api.request(GetThing, {})
+  const fetch = server.fetch.getMockImplementation()!
+  let requestCount = 0
+  server.fetch.mockImplementation(async (url, init) => {
+    if (!String(url).endsWith('/graphql')) return fetch(url, init)
+    requestCount++
+    await session.switchToAnonymous()
+    return Response.json({ errors: [{ message: 'No', extensions: { code: server.tokenErrorCode } }] })
+  })
+  const change = { ...GetThing, text: 'mutation Change { thing }' }
+  await expect(api.request(change, {})).rejects.toMatchObject({ kind: 'refused' })
+  expect(requestCount).toBe(1)
+})
+
 it('sends a request with a rejected token twice at most', async () => {
   const { server, api } = startApp()
   const fetch = server.fetch.getMockImplementation()!

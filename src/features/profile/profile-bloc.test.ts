@@ -173,3 +173,25 @@ it('advises only anonymous users to sign in, once they have something to lose', 
   server.events.send('PartsChanged', {})
   expect(profile.state.isSignInAdvised).toBe(false)
 })
+
+it('does not give a name to the next user if the previous one signs out while it waits to be saved', async () => {
+  const { server, profile } = await open()
+  let finishUpload = () => {}
+  server.mockOperation(UpdateUserProfile, async () => {
+    await new Promise<void>((resolve) => (finishUpload = resolve))
+    return { update_user_profile: { user: frida } }
+  })
+  void profile.updatePicture(Promise.resolve(new Blob(['x'])))
+  await vi.advanceTimersByTimeAsync(0)
+  void profile.usernameTyped('frida.knopf')
+  await vi.advanceTimersByTimeAsync(1500)
+  const waitUntil = vi.fn()
+  server.events.send('SignOutStarted', { waitUntil })
+  expect(waitUntil).toHaveBeenCalledOnce()
+  const guest = { ...frida, id: '8' }
+  server.mockOperation(GetOrCreateUserProfile, () => ({ get_or_create_user: { user: guest } }))
+  server.events.send('UserChanged', {})
+  finishUpload()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(server.requestsOf(UpdateUserProfile)).toHaveLength(1)
+})

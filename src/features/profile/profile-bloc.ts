@@ -102,6 +102,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
       ),
     )
     this.onClose(events.on('UserChanged', () => this.#userChanged()))
+    this.onClose(events.on('SignOutStarted', ({ waitUntil }) => waitUntil(this.#enqueue(async () => {}))))
     for (const change of signInAdviceEvents) this.onClose(events.on(change, () => this.#adviseSignIn()))
   }
 
@@ -201,8 +202,11 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
   }
 
   #save(changes: UpdateUserProfileMutationVariables, options?: RequestOptions): Promise<void> {
+    const userId = this.state.user?.id
     return this.#enqueue(async () => {
       const { api, events } = this.services
+      // The user may have signed out while an earlier change was being saved.
+      if (userId !== this.state.user?.id) throw new ApiError('The user has changed', 'refused')
       const variables = { ...changes, recreateAvatar: false, validateOnly: false }
       const { update_user_profile } = await api.request(UpdateUserProfile, variables, options)
       if (!update_user_profile?.user) throw new ApiError('The server returned no user', 'refused')
