@@ -306,7 +306,10 @@ test('a follow changes both counts immediately, and is reverted when saving it f
   const mira = toUserProfile(person('mira') as unknown as Parameters<typeof toUserProfile>[0])
   const failed = follows.toggleFollow(mira, 'media_feed')
   expect([ownCounts.state.data?.followings, mirasCounts.state.data?.followers]).toEqual([6, 10])
+  // The user opens their profile, which loads the numbers without the pending change.
+  await ownCounts.load()
   expect(await failed).toBe('error')
+  await flushPromises()
   expect([ownCounts.state.data?.followings, mirasCounts.state.data?.followers]).toEqual([5, 9])
 
   server.mockOperation(ToggleFollowUser, () => ({ toggle_follow_user: { user: { is_following: true } } }))

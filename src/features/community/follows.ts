@@ -46,6 +46,8 @@ export class Follows extends OptimisticToggles {
     })
     const outcome = await this.toggleValue(user.id, isFollowing)
     if (outcome === 'gone') events.send('UserHidden', { userId: user.id })
+    // The visible numbers may or may not include the tap, and the server may have saved it after all.
+    if (outcome === 'error') events.send('FollowChanged', { userId: user.id })
     return outcome
   }
 }

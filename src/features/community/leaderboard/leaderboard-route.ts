@@ -25,7 +25,10 @@ export const leaderboardRoute = route('/leaderboard', {
         })
       }),
     )
-    board.onClose(events.on('UserHidden', () => void board.load()))
+    board.onClose(
+      events.on('UserHidden', () => void board.load()),
+      events.on('ProfileChanged', () => void board.revalidate()),
+    )
     return { board, userParts: services.userParts }
   },
   page: LeaderboardPage,

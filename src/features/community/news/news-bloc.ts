@@ -20,6 +20,8 @@ export interface NewsItem {
   /** The liked photo; null for a new follower. */
   readonly post: UserCraft | null
   readonly happenedAt: Date
+  /** The section when the item was loaded. */
+  readonly section: NewsSection
 }
 
 type NewsServices = PickServices<'api' | 'events' | 'preferences'>
@@ -51,10 +53,9 @@ export class NewsBloc extends PagedListBloc<NewsItem> {
 
   /** Returns the section that starts with this item, or null if the item continues the previous section. */
   sectionStartingAt(index: number): NewsSection | null {
-    const [previous, item] = [this.state.items[index - 1], this.state.items[index]]
-    const now = new Date()
-    const section = item ? sectionOf(item.happenedAt, now) : null
-    return previous && sectionOf(previous.happenedAt, now) === section ? null : section
+    const { items } = this.state
+    const section = items[index]?.section ?? null
+    return items[index - 1]?.section === section ? null : section
   }
 
   /** Called whenever the page becomes visible. Reloads the notifications and marks them as viewed. */
@@ -91,11 +92,13 @@ export function likedPostsIn(news: readonly NewsItem[]): readonly UserCraft[] {
 function toNewsItem(activity: NonNullable<Activity>): NewsItem | null {
   const isLike = activity.__typename === 'POMLikeNotification'
   if (!isLike && activity.__typename !== 'POMFollowNotification') return null
+  const happenedAt = new Date(activity.occurred_at)
   return {
     id: activity.id,
     user: toUserProfile(isLike ? activity.user : activity.follower),
     post: isLike ? toUserCraft(activity.craft) : null,
-    happenedAt: new Date(activity.occurred_at),
+    happenedAt,
+    section: sectionOf(happenedAt, new Date()),
   }
 }
 

@@ -78,6 +78,10 @@ export class ProfilePageBloc extends LoadingHolder<ProfilePageState> {
     }
     if (args.user) this.#showUser({ status: 'loading', user: args.user })
     this.onClose(events.on('UserChanged', () => void this.load()))
+    // Own profiles can also be opened from a post or the leaderboard, and have a button to edit them.
+    this.onClose(
+      events.on('ProfileChanged', ({ user }) => user.id === this.state.user?.id && this.emit({ user })),
+    )
     this.onClose(events.on('UserHidden', ({ userId }) => userId === this.state.user?.id && void this.load()))
     this.#reportShown()
     void this.load()
