@@ -374,6 +374,27 @@ describe('a scanner that is opened again', () => {
     expect([...drafts.saved.values()].map(({ scan }) => scan.scanId)).toEqual(['b'])
   })
 
+  it('does not replace a newer quick-play scan with one whose saving was delayed', async () => {
+    const { drafts, scanner, mockOperation, requestsOf } = openScanner()
+    let respond = () => {}
+    mockOperation(
+      UseScanDraft,
+      () => new Promise((_, reject) => (respond = () => reject(new ApiError('', 'refused', 'NOT_FOUND')))),
+    )
+    void scanner.scanPhotoSubmitted(photo)
+    await runToEnd()
+    const saving = scanner.scanFinishRequested()
+    scanner.close()
+    const next = openScanner({ drafts })
+    next.mockOperation(SaveScanDraft, () => draftResponse(12, 'b'))
+    void next.scanner.scanPhotoSubmitted(photo)
+    await runToEnd()
+    expect(await next.scanner.scanFinishRequested()).toBe('saved')
+    respond()
+    expect(await saving).toBe('outdated')
+    expect(requestsOf(SaveScanDraft)).toHaveLength(1)
+  })
+
   it('restores a pocket that could not be saved, even after the next one was scanned', async () => {
     const { drafts, scanner, mockOperation } = openScanner({ mode: 'multiscan' })
     let fail = () => {}

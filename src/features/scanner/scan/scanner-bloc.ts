@@ -229,19 +229,23 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     savingScanIds.add(scanId)
     if (scan.mode === 'multiscan') scans.pocketAdded(scan.pocketNumber)
     let pocket: number | undefined
+    let isReplaced = false
     try {
       pocket = await commitScanDraft(api, scan).catch(async (error: unknown) => {
         // Another scan has replaced the draft on the server, so the photo is sent again.
         if (loadStatusOf(error) !== 'gone' || !photo) throw error
+        const isNewest = isCurrent() || (await this.#hasDraftOf(scanId))
+        // The user has left and taken a newer photo for quick play, which this one must not replace.
+        isReplaced = scan.mode === 'single' && !isNewest
+        if (isReplaced) throw error
         const recognisedScan = await this.#uploadPhoto(photo)
         scan = { ...scan, ...recognisedScan }
-        if (isCurrent()) {
-          this.emit(recognisedScan)
-          this.#saveDraft(photo.blob)
-        }
+        if (isCurrent()) this.emit(recognisedScan)
+        if (isNewest) await this.drafts.save({ scan, photo: photo.blob }).catch(() => undefined)
         return commitScanDraft(api, scan)
       })
     } catch (error) {
+      if (isReplaced) return 'outdated'
       this.analytics.savingFailed(error, scan)
       if (isCurrent()) this.emit({ finishStatus: 'error' })
       else if (this.isClosed && photo && scan.mode === 'multiscan')
@@ -263,9 +267,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       incrementCounter(preferences, 'scanner_sent_captures_count')
       incrementCounter(preferences, 'scanner_sent_parts_count', scan.partsCount)
     }
-    // If the user has taken a newer photo meanwhile, the stored draft belongs to that photo.
-    const draft = await this.drafts.read(scan).catch(() => undefined)
-    if (draft && [scanId, scan.scanId].includes(draft.scan.scanId)) this.#deleteDraft()
+    if (await this.#hasDraftOf(scanId, scan.scanId)) this.#deleteDraft()
     if (!isCurrent()) return 'outdated'
     this.emit({ finishStatus: 'success' })
     return 'saved'
@@ -381,6 +383,12 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       console.warn('The scan draft could not be saved:', error)
       this.emit({ isStorageBlocked: true })
     })
+  }
+
+  /** Whether the stored draft belongs to one of these scans. Each new photo replaces it, also in another scanner. */
+  async #hasDraftOf(...scanIds: readonly string[]): Promise<boolean> {
+    const draft = await this.drafts.read(this.state).catch(() => undefined)
+    return draft !== undefined && scanIds.includes(draft.scan.scanId)
   }
 
   #deleteDraft(): void {
