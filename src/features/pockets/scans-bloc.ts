@@ -60,10 +60,10 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
     this.onClose(events.on('PartsChanged', () => void this.load()))
     // Shows the new number of reviewed bricks immediately. The server's numbers follow with `PartsChanged`.
     this.onClose(
-      events.on('ReviewClosed', ({ scanId, verifiedParts }) => {
+      events.on('ReviewClosed', ({ scanId, ...counts }) => {
         const { ownScans } = this.state
         this.emit({
-          ownScans: ownScans.map((scan) => (scan.id === scanId ? { ...scan, verifiedParts } : scan)),
+          ownScans: ownScans.map((scan) => (scan.id === scanId ? { ...scan, ...counts } : scan)),
         })
       }),
       events.on('UserChanged', () => {

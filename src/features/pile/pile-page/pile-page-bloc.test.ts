@@ -88,6 +88,20 @@ test.each([
   expect(page.state.scans).toMatchObject([expected])
 })
 
+test('a new name stays if the page reloads with the old one while it is being saved', async () => {
+  const { services, page } = await openPilePage()
+  let respond = () => {}
+  services.mockOperation(
+    PomUpdateScan,
+    () => new Promise((resolve) => (respond = () => resolve({ update_pom_scan: { success: true } }))),
+  )
+  const saving = page.scanNameChanged({ number: 4, name: 'Grays' })
+  await page.load()
+  respond()
+  await saving
+  expect(page.state.scans).toMatchObject([{ scanNumber: 4, scanName: 'Grays' }])
+})
+
 test('a quick-play pile shows how many of its bricks were reviewed, and is known without bricks, too', async () => {
   const { services } = await openPilePage()
   services.mockOperation(QuickPlayScan, () => ({

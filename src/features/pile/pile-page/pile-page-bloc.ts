@@ -56,6 +56,7 @@ export class PilePageBloc extends BricksPageBloc {
     try {
       await this.#enqueueLabel(() => updateScan(api, scan.id, label))
       this.#savedLabel = label
+      if (isLatest()) this.#changeScan(label)
     } catch (error) {
       if (isLatest()) this.#changeScan(this.#savedLabel)
       if (!isServerReached(error)) reloadOnceReconnected(events)

@@ -60,7 +60,9 @@ test('a corrected brick counts as reviewed, but only once', async () => {
 test('leaving in the middle saves everything, then notifies other pages', async () => {
   const { services, review, saved, brickOf } = await createReview()
   const eventLog: string[] = []
-  services.events.on('ReviewClosed', ({ verifiedParts }) => eventLog.push(`reviewed ${verifiedParts}`))
+  services.events.on('ReviewClosed', ({ verifiedParts, totalParts }) =>
+    eventLog.push(`reviewed ${verifiedParts} of ${totalParts}`),
+  )
   services.events.on('PartsChanged', () => eventLog.push(`saved ${saved().join()}`))
   review.stepChanged('classification')
   review.viewedPercentReported(50)
@@ -68,7 +70,7 @@ test('leaving in the middle saves everything, then notifies other pages', async 
   review.close()
   await change
   await vi.waitFor(() => expect(eventLog).toContain('saved 5'))
-  expect(eventLog[0]).toBe('reviewed 5')
+  expect(eventLog[0]).toBe('reviewed 5 of 10')
 })
 
 test('progress is saved while the user scrolls, because the phone may close the app', async () => {

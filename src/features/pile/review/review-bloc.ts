@@ -13,8 +13,8 @@ import type { ReviewAnalytics } from './review-analytics'
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** Sent when the review closes. `verifiedParts`: number of bricks that the user has reviewed so far. */
-    ReviewClosed: { readonly scanId: string; readonly verifiedParts: number }
+    /** Sent when the review closes. `verifiedParts`: number of its bricks that the user has reviewed so far. */
+    ReviewClosed: { readonly scanId: string; readonly verifiedParts: number; readonly totalParts: number }
   }
 }
 
@@ -246,10 +246,10 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     const { scan } = this.state
     const { events, preferences } = this.services
     preferences.remove(reviewPositionPreference)
-    const verifiedParts = this.verifiedParts
+    const { verifiedParts, totalParts } = this
     this.pile.close()
     if (!scan) return
-    events.send('ReviewClosed', { scanId: scan.id, verifiedParts })
+    events.send('ReviewClosed', { scanId: scan.id, verifiedParts, totalParts })
     await this.#saveVerifiedParts()
     events.send('PartsChanged', {})
   }
