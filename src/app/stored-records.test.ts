@@ -164,7 +164,7 @@ it('shows cached responses with the changes made since', async () => {
   }
   const services = testServices()
   const responseCache = new ResponseCache(services.preferences)
-  responseCache.updatePartsVersions('ann', { CURRENT: 3 })
+  responseCache.updatePartsVersions('ann', { CURRENT: 3 }, Date.now())
   await responseCache.write(query, { idea: { id: '7', in_favorite: false } }, { CURRENT: 3 })
   responseCache.patch('ann', { id: '7', in_favorite: true })
   expectStored(services, 'newsSinceAnswers')

@@ -378,6 +378,20 @@ describe('a cached response', () => {
     expect(await requestThing(api, idea)).toEqual({ thing: 'brick' })
   })
 
+  it('is replaced by the next one after the operator has restored a backup with fewer changes', async () => {
+    mockCacheStorage()
+    const { server, api } = startApp()
+    const variables = { data_source: 'CURRENT' }
+    server.parts = { CURRENT: 5 }
+    await requestThing(api, { variables })
+    await wait(2)
+    server.parts = { CURRENT: 2 }
+    server.thing = 'restored brick'
+    await requestThing(api, { variables })
+    server.isUnreachable = true
+    expect(await requestThing(api, { variables })).toEqual({ thing: 'restored brick' })
+  })
+
   it('is deleted when there are too many newer ones, or for another user', async () => {
     const stored = mockCacheStorage()
     const { session, api } = startApp()

@@ -120,7 +120,8 @@ export class ApiClient implements Api {
         if (!isOutdated()) response = await send(abortSignal)
       }
       const parts = response.extensions?.parts ?? {}
-      if (this.#isCurrentUser(uid)) this.responseCache.updatePartsVersions(uid, parts)
+      if (response.extensions?.parts && this.#isCurrentUser(uid))
+        this.responseCache.updatePartsVersions(uid, parts, sentAt)
       this.#setServerReachable(true)
       onResponse(response.data)
       const data = dataOf(response)

@@ -76,6 +76,8 @@ const maxPatches = 100
 export class ResponseCache {
   #lastUid = ''
   #writeCount = 0
+  /** When the versions of the user's bricks were last updated. */
+  #partsUpdatedAt = 0
 
   constructor(private readonly preferences: Preferences) {}
 
@@ -110,12 +112,18 @@ export class ResponseCache {
 
   /**
    * Records the latest versions of the user's bricks, to detect stale cached responses. Call this with every
-   * response, because another phone may have changed the bricks.
+   * response, because another phone may have changed the bricks. `sentAt`: when the request was sent.
    */
-  updatePartsVersions(uid: string, parts: PartsVersions): void {
+  updatePartsVersions(uid: string, parts: PartsVersions, sentAt: number): void {
     const changes = this.#recentChangesOf(uid)
+    const isOlder = Object.entries(changes.parts).some(([source, version]) => !(parts[source]! >= version))
     const newer = Object.entries(parts).filter(([source, version]) => version > (changes.parts[source] ?? 0))
-    if (newer.length)
+    if (!isOlder && !newer.length) return
+    // If the phone knew newer versions before it sent the request, the operator has restored a backup.
+    const isRestored = isOlder && sentAt > this.#partsUpdatedAt
+    this.#partsUpdatedAt = Date.now()
+    if (isRestored) this.preferences.set(recentChangesPreference, { ...changes, parts, userSince: sentAt })
+    else if (newer.length)
       this.preferences.set(recentChangesPreference, {
         ...changes,
         parts: { ...changes.parts, ...Object.fromEntries(newer) },
