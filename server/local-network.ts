@@ -1,9 +1,12 @@
 import { networkInterfaces } from 'node:os'
 import { encodeQR } from 'qr'
 
+/** Networks of virtual machines and containers, which phones can't reach. */
+const virtualNetwork = /^(docker|br-|virbr|vmnet|vboxnet)|VirtualBox|VMware|\((WSL|Default Switch)/
+
 export function localAddresses(): string[] {
-  return Object.values(networkInterfaces())
-    .flatMap((entries) => entries ?? [])
+  return Object.entries(networkInterfaces())
+    .flatMap(([name, entries = []]) => (virtualNetwork.test(name) ? [] : entries))
     .filter(({ family, internal }) => family === 'IPv4' && !internal)
     .map(({ address }) => address)
 }
