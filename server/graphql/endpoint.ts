@@ -12,8 +12,8 @@ import { readPartsVersions } from '../topics/parts/changes'
 import type { Topic } from '../topics/topic'
 import { responseTaskOf, limitResponses } from './response-size'
 import { allowedDocuments } from './allowed-documents'
+import { OperationQueues } from './operation-queues'
 import { assertOperationSize, isTooComplex, truncateError, tooComplexError } from './operation-size'
-import { UserQueues } from './user-queues'
 
 /** Enough for a photo of 20 MB in Base64. */
 const maxBodyBytes = 28 * 1024 * 1024
@@ -45,7 +45,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
     ],
   })
 
-  const userQueues = new UserQueues()
+  const queues = new OperationQueues()
   return {
     method: 'POST',
     path: '/graphql',
@@ -76,7 +76,9 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
         isDisconnected: request.isDisconnected,
         photo,
       }
-      return userQueues.run(context.userId, async () => yoga.fetch(request.url, yogaRequest, context))
+      return queues.run(context.userId, request.address, async () =>
+        yoga.fetch(request.url, yogaRequest, context),
+      )
     },
   }
 }
