@@ -90,4 +90,7 @@ test('a user whose app is closed gets a push message about a new follower, until
   // The number of devices is limited, so that the server never sends requests to thousands of addresses.
   for (let i = 0; i < 12; i++) await register({ endpoint, keys: { p256dh, auth } }, randomUUID())
   expect(server.services.db.all('select * from push_devices')).toHaveLength(10)
+  // Signing out deletes the phone's account.
+  server.services.db.run('delete from accounts where user_id = ?', userId)
+  expect(server.services.db.all('select * from push_devices')).toEqual([])
 })

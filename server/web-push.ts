@@ -94,7 +94,7 @@ export class WebPush {
    * Registers a device for this user, replacing its previous user. Removes the device if `text` contains no
    * `address`. Returns false if `text` is invalid or the address is not allowed.
    */
-  register(userId: string, text: string): boolean {
+  register(userId: string, account: string, text: string): boolean {
     const parsed = v.safeParse(v.pipe(v.string(), v.parseJson(), registrationSchema), text)
     if (!parsed.success) return false
     const { device: id, language, address } = parsed.output
@@ -104,9 +104,10 @@ export class WebPush {
     }
     if (!this.#isAllowedEndpoint(address.endpoint)) return false
     this.db.run(
-      'insert or replace into push_devices (id, user_id, language, address) values (?, ?, ?, ?)',
+      'insert or replace into push_devices (id, user_id, account_id, language, address) values (?, ?, ?, ?, ?)',
       id,
       userId,
+      account,
       isSupportedLanguage(language) ? language : 'en',
       JSON.stringify(address),
     )

@@ -193,6 +193,8 @@ export class Pictures {
         const path = `${folder}/${name}`
         if (referenced.has(path) || !(await isOlder(this.#fileOf(path), now, gracePeriodMs)))
           keptCacheNames.add(cacheName(path))
+        // An upload that was interrupted still contains where the photo was taken.
+        else if (path.endsWith('.sent')) await rm(this.#fileOf(path))
         else await this.#moveToTrash(path, now)
       }
     }

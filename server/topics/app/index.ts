@@ -18,6 +18,12 @@ export const app: Topic = {
      );
      create index push_devices_of_user on push_devices (user_id);`,
     'alter table users drop column push_address;',
+    // After signing out, the phone's account is deleted, and the user's messages must no longer reach the phone.
+    {
+      day: '2027-01-03',
+      sql: `alter table push_devices add column account_id text references accounts on delete cascade;
+        create index push_devices_of_account on push_devices (account_id);`,
+    },
   ],
   resolvers: {
     Query: {
@@ -35,8 +41,8 @@ export const app: Topic = {
       },
     },
     Mutation: {
-      update_registration_token: (_root, { new_token }, { userId, webPush }) => {
-        if (new_token.length > maxTokenLength || !webPush.register(userId, new_token))
+      update_registration_token: (_root, { new_token }, { userId, account, webPush }) => {
+        if (new_token.length > maxTokenLength || !webPush.register(userId, account, new_token))
           throw badInput('The push registration is invalid')
         return { user: userId }
       },

@@ -43,7 +43,7 @@ export function removeExpiredLogs({ settings, db, now }: Pick<Services, 'setting
   if (!existsSync(folder)) return
   const userIds = new Set(db.all<{ id: string }>('select id from users').map(({ id }) => id))
   const mentionsDeletedUser = (line: string) =>
-    [...line.matchAll(/user_?id":"(\d+)"/gi)].some(([, id]) => !userIds.has(id!))
+    [...line.matchAll(/(?:user_?id|stavlin_uid)":"(\d+)"/gi)].some(([, id]) => !userIds.has(id!))
   for (const name of readdirSync(folder)) {
     if (!/^(?!survey).+\.jsonl$/.test(name)) continue
     const file = join(folder, name)

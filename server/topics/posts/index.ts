@@ -73,6 +73,15 @@ export const posts: Topic = {
       where id in (select idea_id from posts);`,
     // The photo of a submitted idea is deleted with the idea, so its posts must not refer to that photo.
     { day: '2027-01-01', sql: "update posted_ideas set picture = '' where picture like 'photos/%';" },
+    // The title of a submitted idea is deleted with the last post that shows it.
+    {
+      day: '2027-01-03',
+      sql: `create trigger forget_posted_idea after delete on posts
+          when not exists (select 1 from posts where idea_id = old.idea_id) begin
+          delete from posted_ideas where id = old.idea_id;
+        end;
+        delete from posted_ideas where id not in (select idea_id from posts);`,
+    },
   ],
 
   photosSql: 'select picture photo from posts',
