@@ -89,12 +89,7 @@ export class ApiClient implements Api {
     }
     const send = (signal: AbortSignal) =>
       this.session.withToken(
-        (token) => {
-          // If the user signs out meanwhile, the server rejects the token. The new one belongs to the next user.
-          if (isWrite && uid && !this.#isCurrentUser(uid))
-            throw new ApiError('The user has changed', 'refused')
-          return this.#send<Data>({ ...requestInit, signal }, token, options.onUploadProgress)
-        },
+        (token) => this.#send<Data>({ ...requestInit, signal }, token, options.onUploadProgress),
         ({ errors = [] }) =>
           errors.some(({ extensions }) => tokenErrorCodes.includes(extensions?.code ?? '')),
       )

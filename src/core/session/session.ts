@@ -123,6 +123,9 @@ export class Session {
     this.#lastUid = uid
     const result = await send(token)
     if (!isTokenRejected(result)) return result
+    // If the user has signed out meanwhile, the request must not apply to the next user of the phone.
+    const current = this.#stored
+    if (current && current.uid !== uid && !current.earlier?.includes(uid)) return result
     return send((await this.#refreshedSession(token)).token)
   }
 
