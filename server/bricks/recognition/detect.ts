@@ -58,8 +58,17 @@ async function runDetector(
   detections.sort((a, b) => b.confidence - a.confidence)
   const distinct: Detection[] = []
   for (const brick of detections)
-    if (!distinct.some((other) => intersectionOverUnion(brick, other) > maxOverlap)) distinct.push(brick)
+    if (!distinct.some((other) => isSameBrick(brick, other))) distinct.push(brick)
   return distinct
+}
+
+/**
+ * The boxes of two long diagonal bricks side by side overlap like those of a single brick, but their centres are a
+ * breadth apart.
+ */
+function isSameBrick(a: Detection, b: Detection): boolean {
+  const sidewaysDistance = Math.abs((a.x - b.x) * Math.sin(b.angle) - (a.y - b.y) * Math.cos(b.angle))
+  return intersectionOverUnion(a, b) > maxOverlap && sidewaysDistance < Math.min(a.breadth, b.breadth) / 2
 }
 
 function decodeDetection(
