@@ -26,6 +26,8 @@ async function decode(file) {
   try {
     return await sharp(photo, { limitInputPixels: maxPixels, failOn: 'error' })
       .rotate()
+      // Otherwise, transparent pictures would get a black background.
+      .flatten({ background: '#fff' })
       .resize({ width: maxSide, height: maxSide, fit: 'inside', withoutEnlargement: true })
       .jpeg({ quality: 88 })
       .toBuffer({ resolveWithObject: true })

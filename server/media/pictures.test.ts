@@ -51,6 +51,16 @@ test('saves photos upright, even if the phone has only noted their rotation', as
   saved.forEach((colour, i) => expect(Math.abs(colour - original[i]!)).toBeLessThan(4))
 })
 
+test('gives transparent pictures a white background', async () => {
+  const background = { r: 0, g: 0, b: 0, alpha: 0 }
+  const transparent = sharp({ create: { width: 20, height: 20, channels: 4, background } }).png()
+  const { path } = await pictures.saveScanPhoto(await transparent.toBuffer())
+  const pixels = await sharp(await pictures.readPhoto(path))
+    .raw()
+    .toBuffer()
+  expect(Math.min(...pixels)).toBeGreaterThan(250)
+})
+
 test('resizes a picture without waiting for all those that another client requests', async () => {
   const names = readdirSync(new URL('../pictures/ideas/', import.meta.url)).slice(0, 60)
   let finishedCount = 0

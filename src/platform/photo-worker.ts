@@ -32,6 +32,9 @@ async function processPhoto(
   // the graphics card for encoding.
   const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true })!
   context.imageSmoothingQuality = 'high'
+  // Otherwise, transparent pictures would get a black background.
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, width, height)
   context.translate(width / 2, height / 2)
   context.rotate((turns * Math.PI) / 2)
   context.drawImage(
