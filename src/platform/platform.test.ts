@@ -91,7 +91,7 @@ it('aborts an upload that has stalled', async () => {
   vi.stubGlobal('XMLHttpRequest', FakeUpload)
   const failed = vi.fn()
   fetchWithUploadProgress(() => {})('/photos').catch(failed)
-  await vi.advanceTimersByTimeAsync(49_000)
+  await vi.advanceTimersByTimeAsync(89_000)
   expect(failed).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(2000)
   expect(failed).toHaveBeenCalledWith(expect.any(TypeError))

@@ -1,7 +1,10 @@
 /** Uploads that finish sooner report no progress. */
 const progressDelayMs = 1500
-/** If nothing has been sent for this long, the connection is dead, even if the browser reports no error. */
-const stallTimeoutMs = 20_000
+/**
+ * If nothing has been sent for this long, the connection is dead, even if the browser reports no error. Longer than
+ * a busy server lets photos wait (`maxWaitMs`).
+ */
+const stallTimeoutMs = 60_000
 
 /**
  * Returns a function that works like `fetch` and reports the progress of the upload. `onUploadProgress`:
