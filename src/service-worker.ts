@@ -93,6 +93,11 @@ cacheFirst('partsCacheKey', /^\/pictures\/parts\//, {
   maxEntries: 99_999,
   maxAgeSeconds: 1000 * secondsPerDay,
 })
+// Unfinished builds can be continued offline, however long ago they were begun.
+cacheFirst('stepsCacheKey', /^\/pictures\/steps\//, {
+  maxEntries: 1000,
+  maxAgeSeconds: 1000 * secondsPerDay,
+})
 cacheFirst(photoCacheNames.others, /^\/pictures\//, { maxEntries: 1000, maxAgeSeconds: 30 * secondsPerDay })
 
 function cacheFirst(

@@ -101,8 +101,8 @@ export const ideas: Topic = {
         saveCurrentPage(context, buildable_id, page_number)
         return { success: true }
       },
-      catch_up_instruction_progress: (_root, { buildable_id, page_number, left_at }, context) => {
-        saveCurrentPage(context, buildable_id, page_number, left_at)
+      catch_up_instruction_progress: (_root, { buildable_id, page_number, left_at, sent_at }, context) => {
+        saveCurrentPage(context, buildable_id, page_number, { leftAt: left_at, sentAt: sent_at })
         return { success: true }
       },
       update_pom_user_set_count: (_root, { set_num, set_count }, context) => {

@@ -60,5 +60,11 @@ test('of pages that were left while the server was unreachable, the newest is sa
   clockOffsetMs = 0
   await catchUp(6, minutesFromNow(0))
   expect(await readCurrentPage()).toBe(6)
+
+  // The clock of this phone is an hour behind.
+  const hourAgo = minutesFromNow(-60)
+  const times = { leftAt: hourAgo, sentAt: hourAgo }
+  await user.request(CatchUpInstructionProgress, { id: idea.id, pageNumber: 7, ...times })
+  expect(await readCurrentPage()).toBe(7)
   await expect(catchUp(1, 'yesterday')).rejects.toThrow('BAD_USER_INPUT')
 })

@@ -18,13 +18,20 @@ export function currentPage({ db, userId }: Context, idea: Idea): number {
 
 /**
  * Saves the page that the user has reached, unless a more recent one is saved already, for example from
- * another phone. `leftAt`: when the user left the page, if that was not just now.
+ * another phone. `times`: when the user left the page, if that was not just now, and when the phone has sent it,
+ * both by the phone's clock.
  */
-export function saveCurrentPage(context: Context, ideaId: string, page: number, leftAt?: string): void {
+export function saveCurrentPage(
+  context: Context,
+  ideaId: string,
+  page: number,
+  times?: { readonly leftAt: string; readonly sentAt?: string | null },
+): void {
   const idea = findIdea(context, ideaId)
   if (page < 0 || page >= idea.pages.length) throw badInput('These instructions have no such page')
   const now = context.now().getTime()
-  const time = leftAt === undefined ? now : Date.parse(leftAt)
+  const clockOffset = times?.sentAt ? now - Date.parse(times.sentAt) : 0
+  const time = times ? Date.parse(times.leftAt) + clockOffset : now
   if (Number.isNaN(time)) throw badInput('The time is invalid')
   const { db, userId, limits } = context
   if (!db.get('select 1 from building_progress where user_id = ? and idea_id = ?', userId, idea.id))
@@ -36,7 +43,7 @@ export function saveCurrentPage(context: Context, ideaId: string, page: number, 
     userId,
     idea.id,
     page,
-    // A phone's clock may be ahead, but the saved time must not be in the future: the last condition above
+    // The clock of a phone with an older app may be ahead, but the saved time must not be in the future: the last condition above
     // would let even an older page replace this one.
     new Date(Math.min(time, now)).toISOString(),
     // If the server's clock was set back, the saved page may have a time in the future. This value lets the

@@ -118,7 +118,12 @@ it('sends the last viewed page when the server is back, and only once', async ()
   await expect.poll(async () => (await ideaProgress.lastViewedPage('duck'))?.isSent).toBe(true)
   await ideaProgress.syncLastViewedPages()
   expect(requestsOf('CatchUpInstructionProgress')).toEqual([
-    { id: 'duck', pageNumber: 5, leftAt: (await ideaProgress.lastViewedPage('duck'))?.at },
+    {
+      id: 'duck',
+      pageNumber: 5,
+      leftAt: (await ideaProgress.lastViewedPage('duck'))?.at,
+      sentAt: expect.any(String),
+    },
   ])
 })
 

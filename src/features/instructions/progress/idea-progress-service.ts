@@ -168,7 +168,7 @@ export class IdeaProgressService {
     const { leftPages } = await this.#readProgress(userId)
     for (const [ideaId, lastViewed] of Object.entries(leftPages)) {
       if (lastViewed.isSent) continue
-      const variables = { id: ideaId, pageNumber: lastViewed.page, leftAt: lastViewed.at }
+      const variables = { id: ideaId, pageNumber: lastViewed.page, leftAt: lastViewed.at, sentAt: now() }
       try {
         await this.services.api.request(CatchUpInstructionProgress, variables, { timeoutMs })
       } catch (error) {

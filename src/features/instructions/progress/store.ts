@@ -40,31 +40,46 @@ export class IndexedDbBuildingStore implements BuildingStore {
   #database: Promise<IDBPDatabase<BuildingData>> | undefined
 
   async readProgress(userId: string): Promise<UserIdeasProgress | undefined> {
-    return (await this.#open()).get('idea_progress_box', keyOf(userId))
+    return this.#withDatabase((database) => database.get('idea_progress_box', keyOf(userId)))
   }
 
   async updateProgress(
     userId: string,
     change: (stored: UserIdeasProgress | undefined) => UserIdeasProgress,
   ): Promise<void> {
-    const transaction = (await this.#open()).transaction('idea_progress_box', 'readwrite')
-    try {
-      await transaction.store.put(change(await transaction.store.get(keyOf(userId))), keyOf(userId))
-    } catch (error) {
-      transaction.abort()
-      await transaction.done.catch(() => {})
-      throw error
-    }
-    await transaction.done
+    await this.#withDatabase(async (database) => {
+      const transaction = database.transaction('idea_progress_box', 'readwrite')
+      try {
+        await transaction.store.put(change(await transaction.store.get(keyOf(userId))), keyOf(userId))
+      } catch (error) {
+        transaction.abort()
+        await transaction.done.catch(() => {})
+        throw error
+      }
+      await transaction.done
+    })
   }
 
   async readInstructions(userId: string): Promise<readonly OfflineInstructions[]> {
-    return (await (await this.#open()).get('last_build', keyOf(userId))) ?? []
+    return (await this.#withDatabase((database) => database.get('last_build', keyOf(userId)))) ?? []
   }
 
   async saveInstructions(userId: string, instructions: OfflineInstructions): Promise<void> {
     const allInstructions = prependInstructions(await this.readInstructions(userId), instructions)
-    await (await this.#open()).put('last_build', allInstructions, keyOf(userId))
+    await this.#withDatabase((database) => database.put('last_build', allInstructions, keyOf(userId)))
+  }
+
+  /** If the work fails, repeats it on a new connection: iPhones may lose the old one while the app sleeps. */
+  async #withDatabase<Result>(
+    work: (database: IDBPDatabase<BuildingData>) => Promise<Result>,
+  ): Promise<Result> {
+    const opening = this.#open()
+    try {
+      return await work(await opening)
+    } catch {
+      if (this.#database === opening) this.#database = undefined
+      return work(await this.#open())
+    }
   }
 
   /** Opens the database on first use. If that fails, the next call tries again. */

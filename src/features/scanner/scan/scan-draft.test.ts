@@ -53,8 +53,7 @@ const passHours = (count: number) => () => void vi.setSystemTime(Date.now() + co
 
 it.each([
   ['that was finished half an hour ago is deleted', 'finish', passHours(0.5), false],
-  ['that has waited for the network for 12 hours is restored', 'preparing', passHours(12), true],
-  ['that has waited for the network for 25 hours is deleted', 'preparing', passHours(25), false],
+  ['that has waited for the network for a week is restored', 'preparing', passHours(7 * 24), true],
   ['is deleted when the user signs out', 'preparing', deleteCachedPhotos, false],
 ] as const)('a scan %s', async (_title, status, waitOrSignOut, isRestored) => {
   vi.useFakeTimers({ toFake: ['Date'] })
