@@ -6,6 +6,7 @@ import type { LoadStatus } from '../../core/models/load-status'
 import { type ScanMode, scanModes } from '../../core/models/scan-mode'
 import { noUserParts, type PileInfo, type UserPartsInfo } from '../../core/models/user-parts-info'
 import type { PickServices } from '../../core/services'
+import { deleteCachedImage } from '../../core/storage/image-cache'
 import { flagPreference, type Preference } from '../../core/storage/preferences'
 import { fetchUserPartsInfo } from './api'
 import { analyticsSourceNames } from './source-name'
@@ -99,6 +100,8 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
    * scan, and the server has turned the old one into that pocket.
    */
   #pilePhotoUrl: string | undefined
+  /** Photo that this phone has replaced with a new quick-play scan. */
+  #replacedPhotoUrl: string | undefined
 
   constructor(private readonly services: Services) {
     super(services.events, { ...initialState, workshopMode: 'single' })
@@ -130,8 +133,14 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
 
   #applyResponse(data: UserPartsInfo): void {
     const selectedSource = this.#pendingSource ?? this.#chooseSource(data)
-    const pocket = data.multiscan.items.find(({ imageUrl }) => imageUrl === this.#pilePhotoUrl)?.number
+    const findPocket = (photoUrl?: string) =>
+      data.multiscan.items.find(({ imageUrl }) => imageUrl === photoUrl)
+    const pocket = findPocket(this.#pilePhotoUrl)?.number
+    const oldPhotoUrl = this.#replacedPhotoUrl ?? this.#pilePhotoUrl
+    this.#replacedPhotoUrl = undefined
     this.#pilePhotoUrl = pilePhotoUrlOf(data)
+    if (oldPhotoUrl && oldPhotoUrl !== this.#pilePhotoUrl && !findPocket(oldPhotoUrl))
+      void deleteCachedImage(oldPhotoUrl)
     this.#pendingSource = undefined
     this.emit({
       status: 'success',
@@ -201,6 +210,7 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   /** Shows a new quick-play scan immediately, without waiting for the server. */
   #applyNewPile(pile: PileInfo): void {
     const data = { ...this.state.data, ...pile }
+    this.#replacedPhotoUrl ??= this.#pilePhotoUrl
     this.#pilePhotoUrl = pilePhotoUrlOf(data)
     this.services.preferences.set(lastPartsPreference, data)
     this.emit({ data, selectedSource: 'single' })

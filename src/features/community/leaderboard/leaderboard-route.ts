@@ -28,6 +28,8 @@ export const leaderboardRoute = route('/leaderboard', {
     board.onClose(
       events.on('UserHidden', () => void board.load()),
       events.on('ProfileChanged', () => void board.revalidate()),
+      events.on('PartsChanged', () => void board.revalidate()),
+      services.status.onForeground(() => void board.revalidate()),
     )
     return { board, userParts: services.userParts }
   },

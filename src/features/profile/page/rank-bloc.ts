@@ -11,7 +11,7 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
 
   constructor(
     services: PickServices<
-      'api' | 'events' | 'analytics' | 'preferences' | 'userParts' | 'navigator' | 'profile'
+      'api' | 'events' | 'analytics' | 'preferences' | 'userParts' | 'navigator' | 'profile' | 'status'
     >,
   ) {
     super(services.events, async () => {
@@ -23,7 +23,10 @@ export class RankBloc extends LoadedBloc<{ readonly rank: number }> {
     this.promo = new LeaderboardPromoBloc(services)
     this.onClose(() => this.promo.close())
     // Reloads the rank, because other users may have overtaken this one.
-    this.onClose(onFirstPageShown(services.navigator, 'profile', () => void this.revalidate()))
+    this.onClose(
+      onFirstPageShown(services.navigator, 'profile', () => void this.revalidate()),
+      services.status.onForeground(() => void this.revalidate()),
+    )
     this.onClose(
       onTabShown(services.navigator, 'profile', () => {
         const properties = { parts_count: this.#partsCount }
