@@ -1,9 +1,12 @@
+import { isIos } from './device'
+
 let hasNativeTransition = false
 
 /** Call this before adding any `popstate` listener that uses `hasNativeBackTransition`. */
 export function watchNativeBackTransitions(): void {
   addEventListener('popstate', ({ hasUAVisualTransition }) => {
-    hasNativeTransition = Boolean(hasUAVisualTransition)
+    // Before version 18, iOS also animates the swipe, but doesn't report it.
+    hasNativeTransition = hasUAVisualTransition ?? isIos()
     setTimeout(() => (hasNativeTransition = false))
   })
 }

@@ -26,7 +26,9 @@ export function VirtualList<Row>({
 }: VirtualListProps<Row>) {
   const virtualRows = useVirtualRows(rows.map(keyOf), (index) => heightOf(rows[index]!))
   const notifyLastVisible = useEffectEvent((index: number) => onLastVisibleChange?.(index))
-  useEffect(() => notifyLastVisible(virtualRows.lastVisible), [virtualRows.lastVisible, rows.length])
+  useEffect(() => {
+    if (rows.length) notifyLastVisible(virtualRows.lastVisible)
+  }, [virtualRows.lastVisible, rows.length])
   return (
     <VirtualRows rows={virtualRows}>
       {(index) => <MemoItem item={rows[index]!} index={index} render={children} />}
