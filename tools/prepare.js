@@ -67,6 +67,12 @@ export function installPackages() {
     console.error(`Node 20.19, or 22.12 or later, is required. This is ${process.version}.`)
     process.exit(1)
   }
+  if (process.platform === 'win32' && process.arch === 'arm64') {
+    console.error(
+      'The database needs Node for x64, which also runs on this computer. Install it from nodejs.org.',
+    )
+    process.exit(1)
+  }
   runIfChanged('node_modules/.installed', ['package.json', 'package-lock.json'], readFileSync, () => {
     console.log('Installing packages …')
     // npm first deletes the installed packages. A backup restores them if npm then fails, for example without

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readFile, stat } from 'node:fs/promises'
+import { readFile, realpath, stat } from 'node:fs/promises'
 import { extname, join, normalize } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
@@ -87,8 +87,9 @@ export class AppFiles {
   }
 
   async #read(name: string): Promise<AppFile | undefined> {
-    // Normalises the path. Otherwise the same file would be cached again for each address with extra slashes.
-    const path = join(this.folder, normalize(name))
+    // Otherwise the same file would be cached again for each address with extra slashes or, on Windows and macOS,
+    // with other upper and lower case.
+    const path = await realpath(join(this.folder, normalize(name))).catch(() => '')
     const fileStats = await stat(path).catch(() => undefined)
     if (!fileStats?.isFile()) return undefined
     const cached = this.#files.get(path)

@@ -7,6 +7,7 @@ import {
   rmSync,
   rmdirSync,
   statSync,
+  unlinkSync,
 } from 'node:fs'
 import { join } from 'node:path'
 import { StartError } from '../start-error'
@@ -90,8 +91,10 @@ export function removeData(folder: string): string[] {
     if (error instanceof StartError) throw error
     // A corrupted database can be removed too.
   }
-  for (const name of [...ownFiles, ...ownFolders, ...temporaryFiles])
-    rmSync(join(folder, name), { recursive: true, force: true })
+  for (const name of [...ownFiles, ...temporaryFiles])
+    // Unlike `rmSync`, this tells in all versions of Node if another program still uses the file.
+    if (existsSync(join(folder, name))) unlinkSync(join(folder, name))
+  for (const name of ownFolders) rmSync(join(folder, name), { recursive: true, force: true })
   for (const name of ['pictures', 'aside']) removeIfEmpty(join(folder, name))
   removeIfEmpty(folder)
   return existsSync(folder) ? readdirSync(folder) : []

@@ -9,7 +9,8 @@ fs.rmSync = (path, options) => {
   try {
     rmSync(path, options)
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EBUSY') throw error
+    // The code depends on the version of Node.
+    if (!['EBUSY', 'EPERM', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '')) throw error
   }
 }
 syncBuiltinESMExports()

@@ -4,6 +4,7 @@ import { backHandlers } from '../core/navigation/back-handlers'
 import { currentPage } from '../core/navigation/stacks'
 import { saveTimeZone } from '../core/settings/app-config'
 import { onChange } from '../core/state-holder'
+import { wait } from '../core/wait'
 import { retryFailedImages } from '../design-system/image/app-image'
 import { showToast } from '../design-system/toast/toast'
 import { watchReviews } from '../features/community/post/watch-reviews'
@@ -111,8 +112,9 @@ export function runStartUpAfterFirstPage(services: Services): void {
     saveTimeZone(preferences)
     // Renders the other tabs in advance, so that they appear immediately when tapped.
     await navigator.loadOtherTabs()
-    // Waits until the service worker has cached all files, so that loading the pages' code needs no network.
-    await window.navigator.serviceWorker?.ready.catch(() => {})
+    // Waits until the service worker has cached all files, so that loading the pages' code needs no network. Without
+    // a valid certificate, there is none, and `ready` waits for ever.
+    await Promise.race([window.navigator.serviceWorker?.ready, wait(10_000)])
     await navigator.prefetchAll()
   })
   if (settings.state.onboardingFinished) void showOnePrompt(services, canPrompt)

@@ -1,7 +1,8 @@
 import { useNavigator } from '../../../core/navigation/navigator'
 import { useStateOf } from '../../../core/use-state-of'
-import { Icon, openSheet, Pressable } from '../../../design-system'
+import { Icon, openSheet, Pressable, showErrorToast } from '../../../design-system'
 import { type Text, useText } from '../../../l10n'
+import { updateAfterChunkError } from '../../../platform/app-update'
 import type { IdeaSize, PartsMatchFilter } from './filters'
 import type { IdeasFeedBloc } from '../feed/feed-bloc'
 import styles from './filter-bar.module.css'
@@ -13,6 +14,10 @@ const matchLabels: Record<PartsMatchFilter, Text> = {
   everything: 'No filter',
   essentialParts: 'Loose',
   allParts: 'Exact',
+}
+
+async function updateAfterChunkErrorOrToast(): Promise<void> {
+  if (!(await updateAfterChunkError())) showErrorToast()
 }
 
 /**
@@ -45,7 +50,9 @@ export function FilterBar({ feed }: { feed: IdeasFeedBloc }) {
   const explainMatch = async () => {
     feed.analytics.matchFilterTapped()
     // Imported on demand, because its mascot would make the first screen slower to load.
-    const { MatchIntro } = await import('./match-intro')
+    const module = await import('./match-intro').catch(updateAfterChunkErrorOrToast)
+    if (!module) return
+    const { MatchIntro } = module
     const answer = await openSheet<'later' | 'get_started'>((close) => <MatchIntro onAnswer={close} />, {
       label: t('Match ideas with the\u00a0bricks you have'),
     })
