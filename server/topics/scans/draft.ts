@@ -110,7 +110,10 @@ export async function commitDraft(context: Context, options: CommitOptions): Pro
   const name = validateName(options.name ?? '')
   const replaced = db.transaction(() => {
     const oldScans = options.kind === 'current' ? scansOf(context, 'current') : []
-    const results = oldScans.map((old) => ({ photo: old.photo, pocket: replaceQuickPlayScan(context, old) }))
+    const results = oldScans.map((old) => ({
+      photo: old.photo,
+      pocket: replaceQuickPlayScan(context, old, draft),
+    }))
     db.run(
       'update scans set kind = ?, number = ?, name = ?, kept_at = ? where id = ?',
       options.kind,

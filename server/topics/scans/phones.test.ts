@@ -108,8 +108,8 @@ test('a new quick-play scan replaces the one from the same phone, and turns the 
   await scan(phone, 2)
   await saveDraft(phone, 'CURRENT')
   await signInAsTabletUser()
-  const startOver = async (client: TestClient, count: number) => {
-    await scan(client, count)
+  const startOver = async (client: TestClient, count: number, isDemo = false) => {
+    await scan(client, count, isDemo)
     return (await client.request(UseScanDraft, { scan_type: 'CURRENT' })).use_scan_draft!.other_pile_pocket
   }
   expect(await startOver(phone, 3)).toBeNull()
@@ -118,6 +118,9 @@ test('a new quick-play scan replaces the one from the same phone, and turns the 
   expect(await startOver(phone, 6)).toBe(2)
   const { user_scans_summary } = await phone.request(PomScansSummary, { width })
   expect(user_scans_summary!.map((pocket) => pocket!.total_parts)).toEqual([5, 3])
+  // The demo photo doesn't cost the user their own scan.
+  expect(await startOver(phone, 7, true)).toBe(3)
+  expect(await startOver(phone, 8)).toBeNull()
 })
 
 test('a photo is still saved after its user has signed in, even if another phone scans meanwhile', async () => {

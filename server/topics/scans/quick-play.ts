@@ -5,12 +5,16 @@ import { maxScanNumber } from './validation'
 import type { ScanRow } from './scan'
 
 /**
- * Makes room for a new quick-play scan, of which each user has only one. If the old one is from another
- * phone, somebody may still be building from it there, so it becomes a pocket. Returns the number of that
- * pocket, or null if the old scan was deleted.
+ * Makes room for a new quick-play scan, of which each user has only one. The old one becomes a pocket if it is from
+ * another phone, where somebody may still be building from it, or if the user is only trying the demo photo. Returns
+ * the number of that pocket, or null if the old scan was deleted.
  */
-export function replaceQuickPlayScan({ db, account, language }: Context, old: ScanRow): number | null {
-  if (old.account_id !== account && !old.is_demo) return moveToPocket(db, old, language)
+export function replaceQuickPlayScan(
+  { db, account, language }: Context,
+  old: ScanRow,
+  next: ScanRow,
+): number | null {
+  if (!old.is_demo && (next.is_demo || old.account_id !== account)) return moveToPocket(db, old, language)
   db.run('delete from scans where id = ?', old.id)
   return null
 }
