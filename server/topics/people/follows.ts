@@ -20,11 +20,12 @@ export function isFollowing(db: Database, follower: string, followed: string): b
   return !!db.get('select 1 from follows where follower_id = ? and followed_id = ?', follower, followed)
 }
 
-export function toggleFollow(context: Context, user: string): void {
+/** Returns the id of the followed user, which differs from `id` after a merge. */
+export function toggleFollow(context: Context, id: string): string {
   const { db, userId, now } = context
+  const user = findVisibleUser(context, id, null)
+  if (!user) throw notFound('This user')
   if (user === userId) throw badInput('Users can not follow themselves')
-  // If `user` was merged, the remaining user may already be followed, and would be unfollowed here.
-  if (findVisibleUser(context, user, null) !== user) throw notFound('This user')
   db.transaction(() => {
     if (db.run('delete from follows where follower_id = ? and followed_id = ?', userId, user)) {
       removeActivity(context, 'USER_FOLLOWING', user)
@@ -38,6 +39,7 @@ export function toggleFollow(context: Context, user: string): void {
     )
     notifyUser(context, user, 'USER_FOLLOWING', user)
   })
+  return user
 }
 
 export function followings(context: Context, user: string, page: PageArguments): Page<FollowEdge> {

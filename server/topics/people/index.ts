@@ -193,10 +193,7 @@ export const people: Topic = {
         await updateProfile(context, changes)
         return { user: context.userId }
       },
-      toggle_follow_user: (_root, { user_id }, context) => {
-        toggleFollow(context, user_id)
-        return { user: user_id }
-      },
+      toggle_follow_user: (_root, { user_id }, context) => ({ user: toggleFollow(context, user_id) }),
       bulk_view_craft_likes: (_root, _args, context) => {
         markAllViewed(context)
         return { user: context.userId }

@@ -278,7 +278,9 @@ test('merging an account moves all its data and deletes it', async () => {
     const { user_followers } = await fan.client.request(GetUserFollowers, { userId, limit: 0, cursor: '' })
     expect(user_followers!.totalCount).toBe(1)
   }
-  await expect(fan.client.request(ToggleFollowUser, { userId: old.id })).rejects.toThrow('NOT_FOUND')
+  const toggled = await fan.client.request(ToggleFollowUser, { userId: old.id })
+  expect(toggled.toggle_follow_user!.user).toMatchObject({ id: next.id, is_following: false })
+  await fan.client.request(ToggleFollowUser, { userId: old.id })
   // `fan` has followed both users, which is now a single follow.
   const news = await next.client.request(GetActivityFeed, { cursor: '0', limit: 16, ...pictureOptions })
   const kinds = news.rbr_activity_feed!.edges.map((entry) => entry!.__typename)
