@@ -94,18 +94,26 @@ cacheFirst('partsCacheKey', /^\/pictures\/parts\//, {
   maxAgeSeconds: 1000 * secondsPerDay,
 })
 // Unfinished builds can be continued offline, however long ago they were begun.
-cacheFirst('stepsCacheKey', /^\/pictures\/steps\//, {
-  maxEntries: 1000,
-  maxAgeSeconds: 1000 * secondsPerDay,
-})
+cacheFirst(
+  'stepsCacheKey',
+  /^\/pictures\/steps\//,
+  { maxEntries: 1000, maxAgeSeconds: 1000 * secondsPerDay },
+  // Older versions cached these pictures together with all others.
+  {
+    cachedResponseWillBeUsed: async ({ cachedResponse, request }) => cachedResponse ?? caches.match(request),
+  },
+)
 cacheFirst(photoCacheNames.others, /^\/pictures\//, { maxEntries: 1000, maxAgeSeconds: 30 * secondsPerDay })
+
+type Plugins = NonNullable<NonNullable<ConstructorParameters<typeof CacheFirst>[0]>['plugins']>
 
 function cacheFirst(
   cacheName: string,
   path: RegExp,
   limits: ConstructorParameters<typeof ExpirationPlugin>[0],
+  ...otherPlugins: Plugins
 ): void {
-  const plugins = [new ExpirationPlugin({ ...limits, purgeOnQuotaError: true })]
+  const plugins = [new ExpirationPlugin({ ...limits, purgeOnQuotaError: true }), ...otherPlugins]
   registerRoute(({ url }) => path.test(url.pathname), new CacheFirst({ cacheName, plugins }))
 }
 
