@@ -46,6 +46,8 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
   })
 
   const queues = new OperationQueues()
+  // Photos have their own, because they wait for recognition.
+  const photoQueues = new OperationQueues()
   return {
     method: 'POST',
     path: '/graphql',
@@ -76,7 +78,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
         isDisconnected: request.isDisconnected,
         photo,
       }
-      return queues.run(context.userId, request.address, async () =>
+      return (photo ? photoQueues : queues).run(context.userId, request.address, async () =>
         yoga.fetch(request.url, yogaRequest, context),
       )
     },
