@@ -1,12 +1,13 @@
 import { networkInterfaces } from 'node:os'
 import { encodeQR } from 'qr'
 
-/** Networks of virtual machines and containers, which phones can't reach. */
-const virtualNetwork = /^(docker|br-|virbr|vmnet|vboxnet)|VirtualBox|VMware|\((WSL|Default Switch)/
+const virtualNetwork =
+  /^(docker|podman|lxd|lxc|incus|br-|virbr|vmnet|vboxnet)|VirtualBox|VMware|\((WSL|Default Switch)/
 
-export function localAddresses(): string[] {
+/** `isVirtual`: returns the addresses in networks of virtual machines and containers, which phones can't reach. */
+export function localAddresses(isVirtual = false): string[] {
   return Object.entries(networkInterfaces())
-    .flatMap(([name, entries = []]) => (virtualNetwork.test(name) ? [] : entries))
+    .flatMap(([name, entries = []]) => (virtualNetwork.test(name) === isVirtual ? entries : []))
     .filter(({ family, internal }) => family === 'IPv4' && !internal)
     .map(({ address }) => address)
 }
@@ -29,7 +30,7 @@ export function printAddress(
   console.log(
     'The browser will warn you, because this computer has created its certificate itself. Continue anyway.',
   )
-  if (address !== firstAddress)
+  if (firstAddress && address !== firstAddress)
     console.warn(
       `\nThe address of this computer has changed from ${firstAddress} to ${address}. Phones treat the new address as another app, where only users who have signed in find their data. Let your router give this computer its old address again; server/README.md explains more.`,
     )

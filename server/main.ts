@@ -36,7 +36,8 @@ async function start(): Promise<void> {
     console.log(`There was no data in ${settings.dataFolder} yet: the server starts from scratch.`)
 
   if (!certificate) return console.log(`Ready: http://${settings.host}:${server.port}`)
-  const { firstAddress } = certificate
+  const isReachable = !localAddresses(true).includes(certificate.firstAddress ?? '')
+  const firstAddress = isReachable ? certificate.firstAddress : undefined
   // Prefers the address at which phones have opened the app so far. At another one they would treat it as a
   // new app.
   const address = addresses.find((address) => address === firstAddress) ?? addresses[0]
