@@ -30,6 +30,8 @@ declare module '../../core/events' {
       readonly pile?: PileInfo
       /** Whether another phone of the user has made the change, or one whose response was lost. */
       readonly isFromOtherDevice?: boolean
+      /** The bricks of the page on which the user has made the change. That page needs no reload. */
+      readonly by?: object
     }
   }
 }

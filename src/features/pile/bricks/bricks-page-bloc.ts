@@ -49,7 +49,7 @@ export class BricksPageBloc extends LoadingHolder<BricksPageState> {
     onSuccess: (loaded) => this.#applyLoaded(loaded),
     onStatus: (status) => this.#applyStatus(status),
   })
-  /** Reloads the bricks after a change on another phone. */
+  /** Reloads the bricks after a change on another page or phone. */
   readonly #revalidate = this.createLoader({
     latestGuard: this.#latestLoad,
     request: () => this.#fetchUnlessChanged(),
@@ -67,7 +67,6 @@ export class BricksPageBloc extends LoadingHolder<BricksPageState> {
   ) {
     super(services.events, { status: 'initial', scans: [], filter: noFilter, shownBricks: [] })
     this.pile = new EditableBricks(services, isIncluded)
-    let isChangedElsewhere = false
     this.onClose(
       () => this.pile.close(),
       services.events.on('UserChanged', () => {
@@ -75,21 +74,14 @@ export class BricksPageBloc extends LoadingHolder<BricksPageState> {
         this.#clear()
         void this.load()
       }),
-      services.events.on('PartsChanged', ({ source, isFromOtherDevice }) => {
-        if (!(source || isFromOtherDevice || isChangedElsewhere) || this.state.status !== 'success') return
-        isChangedElsewhere = false
-        void this.#revalidate({ isUserInitiated: false })
+      services.events.on('PartsChanged', ({ by }) => {
+        if (by !== this.pile && this.state.status === 'success')
+          void this.#revalidate({ isUserInitiated: false })
       }),
     )
     // Shows changes that were saved on other pages. `pile` has already applied them, because it subscribed to
     // the event first.
-    this.onClose(
-      services.events.on('BricksSaved', ({ by }) => {
-        if (by === this.pile) return
-        isChangedElsewhere = true
-        this.updateShownBricks()
-      }),
-    )
+    this.onClose(services.events.on('BricksSaved', ({ by }) => by !== this.pile && this.updateShownBricks()))
   }
 
   /**

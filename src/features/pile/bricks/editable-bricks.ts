@@ -205,7 +205,7 @@ export class EditableBricks extends StateHolder<EditableBricksState> {
   #announce(): void {
     clearTimeout(this.#announceTimer)
     this.#announceTimer = undefined
-    this.services.events.send('PartsChanged', {})
+    this.services.events.send('PartsChanged', { by: this })
   }
 }
 
