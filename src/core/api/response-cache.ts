@@ -55,7 +55,10 @@ interface CachedResponse {
 interface RecentChanges {
   readonly uid: string
   readonly parts: PartsVersions
-  /** When the app has switched to this user. Older responses may contain the previous user's bricks. */
+  /**
+   * When the app has switched to this user, or found that the operator has restored a backup. Older responses may
+   * contain other bricks.
+   */
   readonly userSince?: number
   /** Fields that the user has changed, by object id. `at`: time of the last change, `now`: the new values. */
   readonly things: Readonly<Record<string, { readonly at: number; readonly now: object }>>

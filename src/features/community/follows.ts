@@ -13,7 +13,7 @@ declare module '../../core/services' {
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** Sent after the server has saved a follow or unfollow. */
+    /** Sent after a follow or unfollow, also if saving it has failed. */
     FollowChanged: { userId: string }
   }
 }

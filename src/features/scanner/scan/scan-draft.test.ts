@@ -51,13 +51,17 @@ it('restores a scan unchanged, and only for the mode that it was made in', async
 
 const passHours = (count: number) => () => void vi.setSystemTime(Date.now() + count * 60 * 60 * 1000)
 
+const interrupted = { status: 'preparing' } as const
+const waiting = { status: 'error', isPhotoKept: true } as const
+
 it.each([
-  ['that was finished half an hour ago is deleted', 'finish', passHours(0.5), false],
-  ['that has waited for the network for a week is restored', 'preparing', passHours(7 * 24), true],
-  ['is deleted when the user signs out', 'preparing', deleteCachedPhotos, false],
-] as const)('a scan %s', async (_title, status, waitOrSignOut, isRestored) => {
+  ['that was finished half an hour ago is deleted', { status: 'finish' }, passHours(0.5), false],
+  ['that was interrupted yesterday is deleted', interrupted, passHours(25), false],
+  ['that has waited for the network for a week is restored', waiting, passHours(7 * 24), true],
+  ['is deleted when the user signs out', waiting, deleteCachedPhotos, false],
+] as const)('a scan %s', async (_title, state, waitOrSignOut, isRestored) => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  await browserDrafts.save({ scan: { ...scan, status }, photo })
+  await browserDrafts.save({ scan: { ...scan, ...state }, photo })
   await waitOrSignOut()
   expect((await browserDrafts.read(quickPlay)) !== undefined).toBe(isRestored)
 })

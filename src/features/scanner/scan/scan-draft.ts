@@ -28,10 +28,10 @@ const [photoKey, scanKey] = ['/scan-draft/photo', '/scan-draft/scan']
 const cacheNameOf = ({ mode, isDemo }: ScanKind) => `${draftCachePrefix} ${isDemo ? 'demo' : mode}`
 const minuteMs = 60 * 1000
 /**
- * Age at which a finished scan is deleted, because users who return later want to scan something new. A photo that
- * was never sent waits for the network, however long that takes.
+ * Age at which a draft is deleted, because users who return later want to scan something new. A photo that waits for
+ * the network is kept, however long that takes.
  */
-const maxFinishedAgeMs = 15 * minuteMs
+const maxAgeMs = { finished: 15 * minuteMs, interrupted: 24 * 60 * minuteMs }
 
 /** Drafts in the browser's cache. Browsers without one lose the scan on a reload. */
 export const browserDrafts: DraftStore = {
@@ -46,7 +46,8 @@ export const browserDrafts: DraftStore = {
     const [photo, scanResponse] = await Promise.all([cache.match(photoKey), cache.match(scanKey)])
     if (!photo || !scanResponse) return undefined
     const { scan, time } = (await scanResponse.json()) as Pick<ScanDraft, 'scan'> & { time: number }
-    if (scan.status === 'finish' && Date.now() - time > maxFinishedAgeMs) {
+    const maxAge = maxAgeMs[scan.status === 'finish' ? 'finished' : 'interrupted']
+    if (!scan.isPhotoKept && Date.now() - time > maxAge) {
       await this.delete(kind)
       return undefined
     }

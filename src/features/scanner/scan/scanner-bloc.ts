@@ -177,6 +177,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
         isPhotoKept: !isServerReached(error),
         isServerBusy: isServerBusy(error),
       })
+      // The draft now tells that the photo is waiting.
+      if (this.state.isPhotoKept) this.#saveDraft(blob)
       return throwUnlessApiError(error)
     }
     if (this.state.mode === 'single') await this.#countResults()
@@ -229,23 +231,18 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     savingScanIds.add(scanId)
     if (scan.mode === 'multiscan') scans.pocketAdded(scan.pocketNumber)
     let pocket: number | undefined
-    let isReplaced = false
     try {
-      pocket = await commitScanDraft(api, scan).catch(async (error: unknown) => {
-        // Another scan has replaced the draft on the server, so the photo is sent again.
+      try {
+        pocket = await commitScanDraft(api, scan)
+      } catch (error) {
+        // Another scan has replaced the draft on the server.
         if (loadStatusOf(error) !== 'gone' || !photo) throw error
-        const isNewest = isCurrent() || (await this.#hasDraftOf(scanId))
-        // The user has left and taken a newer photo for quick play, which this one must not replace.
-        isReplaced = scan.mode === 'single' && !isNewest
-        if (isReplaced) throw error
-        const recognisedScan = await this.#uploadPhoto(photo)
-        scan = { ...scan, ...recognisedScan }
-        if (isCurrent()) this.emit(recognisedScan)
-        if (isNewest) await this.drafts.save({ scan, photo: photo.blob }).catch(() => undefined)
-        return commitScanDraft(api, scan)
-      })
+        const resentScan = await this.#sendAgain(scan, photo, isCurrent)
+        if (!resentScan) return 'outdated'
+        scan = resentScan
+        pocket = await commitScanDraft(api, scan)
+      }
     } catch (error) {
-      if (isReplaced) return 'outdated'
       this.analytics.savingFailed(error, scan)
       if (isCurrent()) this.emit({ finishStatus: 'error' })
       else if (this.isClosed && photo && scan.mode === 'multiscan')
@@ -271,6 +268,24 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     if (!isCurrent()) return 'outdated'
     this.emit({ finishStatus: 'success' })
     return 'saved'
+  }
+
+  /**
+   * Sends the photo of a scan again, and returns the new scan. Returns null if the user has left and taken a newer
+   * photo for quick play, which this one must not replace.
+   */
+  async #sendAgain(
+    scan: ScannerState,
+    photo: ScanPhoto,
+    isCurrent: () => boolean,
+  ): Promise<ScannerState | null> {
+    const isNewest = isCurrent() || (await this.#hasDraftOf(scan.scanId))
+    if (scan.mode === 'single' && !isNewest) return null
+    const recognisedScan = await this.#uploadPhoto(photo)
+    if (isCurrent()) this.emit(recognisedScan)
+    const resentScan = { ...scan, ...recognisedScan }
+    if (isNewest) await this.drafts.save({ scan: resentScan, photo: photo.blob }).catch(() => undefined)
+    return resentScan
   }
 
   #uploadPhoto({ blob, isDemo }: ScanPhoto, options?: Pick<RequestOptions, 'signal' | 'onUploadProgress'>) {
