@@ -79,7 +79,10 @@ test('large titles and part numbers are not broken within a word', async ({ app 
   await app.open()
   await app.seedPile('01')
   await app.tabBar.getByRole('button', { name: 'Rätsel' }).tap()
-  await app.visiblePage.getByRole('button', { name: 'Schnellspiel' }).tap()
+  const source = app.visiblePage.getByRole('button', { name: 'Schnellspiel' })
+  // While it slides in, a tap would scroll the page to it, and the row would shrink.
+  await expect(source).toBeInViewport({ ratio: 1 })
+  await source.tap()
   expect(await countLines(app.heading(/^Starte ein Schnellspiel/), 'Schnellspiel')).toBe(1)
 
   await app.open('/ideas/8ef02155-bbe7-5d76-850e-ff3222958372')
