@@ -26,7 +26,7 @@ const wide: DeviceProfile = { ...phone, name: 'wide', width: 1280, height: 900 }
  * Waits until everything has loaded, and saves a screenshot as `screens/NAME.png`. `isFullPage`: include what
  * lies below the screen.
  */
-export type TakeScreenshot = (name: string, isFullPage?: boolean) => Promise<void>
+type TakeScreenshot = (name: string, isFullPage?: boolean) => Promise<void>
 
 /** Translates an English text of the app into the language of the device. */
 export type Translate = (text: Text) => string

@@ -1,5 +1,5 @@
 /** After an error with one of these codes, the app renews its token and repeats the request. */
-export type AuthErrorCode = 'FIREBASE_TOKEN_EXPIRED' | 'UNRECOGNIZED_USER_IDENTIFIER'
+type AuthErrorCode = 'FIREBASE_TOKEN_EXPIRED' | 'UNRECOGNIZED_USER_IDENTIFIER'
 
 const messages: Record<AuthErrorCode, string> = {
   FIREBASE_TOKEN_EXPIRED: 'The token has expired',

@@ -2,7 +2,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { join } from 'node:path'
 import { readOrCreateSecret } from '../store/secret-file'
 
-export type TokenVerification = { readonly account: string } | 'expired' | 'invalid'
+type TokenVerification = { readonly account: string } | 'expired' | 'invalid'
 
 interface Claims {
   sub: string

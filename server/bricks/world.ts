@@ -25,7 +25,7 @@ interface IdeaGroup {
 }
 
 /** The content that the server ships with. All pictures are paths in `server/pictures`. */
-export interface World {
+interface World {
   /** By part number. */
   readonly parts: ReadonlyMap<string, Part>
   /** Numbers of removed parts, and the part that replaces each of them. */

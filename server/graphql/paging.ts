@@ -15,7 +15,7 @@ export interface Page<Item> {
 const maxPageSize = 1000
 
 /** Position in a sorted list: the sort keys of the last item that the client has received. */
-export type CursorPosition = readonly (string | number)[]
+type CursorPosition = readonly (string | number)[]
 
 /**
  * Sorts after every ISO time. Lists that begin with the newest item use it as the position of their first
@@ -23,7 +23,7 @@ export type CursorPosition = readonly (string | number)[]
  */
 export const endOfTime = '~'
 
-export interface PagedList<Item> {
+interface PagedList<Item> {
   /** Part of each cursor, so that a cursor is only valid for its own list. */
   readonly name: string
   readonly count: () => number

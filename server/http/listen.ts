@@ -16,7 +16,7 @@ import { RequestMemory } from './request-memory'
 import { HttpRequest } from './request'
 import { BufferResponse } from './buffer-response'
 
-export interface Listener {
+interface Listener {
   readonly port: number
   close(): Promise<void>
 }

@@ -27,7 +27,7 @@ export interface Route {
 
 type Parameters = Readonly<Record<string, string>>
 
-export interface RouteMatch {
+interface RouteMatch {
   readonly route: Route
   readonly parameters: Parameters
 }

@@ -20,7 +20,7 @@ export interface StoredPhoto {
   readonly height: number
 }
 
-export interface SizedPicture {
+interface SizedPicture {
   readonly url: string
   readonly width: number
   readonly height: number

@@ -42,7 +42,6 @@ import { TabsBloc } from './shell/tabs-bloc'
 
 /** The services that pages can use, and those that only the start-up code needs. */
 export type Services = AppServices & {
-  readonly session: Session
   readonly tabs: TabsBloc
   readonly links: OneLinkBloc
 }
@@ -84,7 +83,6 @@ export function createServices(): Services {
     config,
     events,
     analytics,
-    session,
     api,
     rest,
     settings,

@@ -13,7 +13,7 @@ interface LoaderOptions<Data> {
 }
 
 /** `isUserInitiated: false` loads in the background, without showing the loading or error status. */
-export type Load = (options?: { readonly isUserInitiated?: boolean }) => Promise<void>
+type Load = (options?: { readonly isUserInitiated?: boolean }) => Promise<void>
 
 /** Loads data from the server, and retries a failed load when the server is reachable again. */
 export abstract class LoadingHolder<State extends object> extends StateHolder<State> {

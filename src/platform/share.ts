@@ -8,12 +8,12 @@ export function canShareLink(url: string): boolean {
 }
 
 /** Opens the device's share sheet, or copies the link if there is none. */
-export async function shareLink(url: string, title?: string): Promise<ShareOutcome> {
+export async function shareLink(url: string): Promise<ShareOutcome> {
   if (!canShareLink(url)) {
     await copyText(url)
     return 'copied'
   }
-  return share({ url, title })
+  return share({ url })
 }
 
 /** Opens the device's share sheet, or saves the file if the sheet doesn't accept files. */

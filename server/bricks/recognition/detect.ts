@@ -131,7 +131,7 @@ export function detectionInBox(box: BoundingBox, detections: readonly Detection[
   }
 }
 
-export interface BoundingBox {
+interface BoundingBox {
   readonly left: number
   readonly top: number
   readonly right: number

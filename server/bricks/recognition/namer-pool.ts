@@ -37,7 +37,6 @@ export class NamerPool {
       (await new Promise<Worker>((start) => this.#queue.push({ photoBrickCount, start })))
     const result = await new Promise<Classification[] | Error>((resolve) => {
       worker.once('message', resolve)
-      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
       worker.postMessage(task)
     })
     const sizes = this.#queue.map((batch) => batch.photoBrickCount)

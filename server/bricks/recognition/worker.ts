@@ -18,7 +18,6 @@ parentPort!.on('message', (task: ClassificationTask) => {
   void classifyBricks(task)
     .catch((error: Error) => error)
     .then((result) => {
-      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have no origin
       parentPort!.postMessage(result)
       gc!() // frees photos, which are outside of the JavaScript heap and would accumulate
     })

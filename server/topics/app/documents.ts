@@ -53,7 +53,7 @@ export const documentSchemas = {
   ),
 }
 
-export type DocumentName = keyof typeof documentSchemas
+type DocumentName = keyof typeof documentSchemas
 
 export function isDocument(name: string): name is DocumentName {
   return Object.hasOwn(documentSchemas, name)

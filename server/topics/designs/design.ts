@@ -8,7 +8,7 @@ import { addReport } from '../posts/reports'
 
 type Design = Pick<Idea, 'id' | 'title' | 'genre' | 'author' | 'partCount' | 'picture' | 'notes'>
 
-export interface NewDesign {
+interface NewDesign {
   readonly author: string
   readonly title: string
   readonly genre: Genre

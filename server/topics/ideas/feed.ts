@@ -12,7 +12,7 @@ import { isFeatured, countLikes } from './likes'
 import { matchIdea, partsOf, type IdeaMatch } from './match'
 
 /** The ideas that the user wants to see in the feed. */
-export interface FeedQuery {
+interface FeedQuery {
   readonly source?: SnBDataSource | null
   /** Minimum share of an idea's parts that the user must have, from 0 to 1. */
   readonly threshold: number
@@ -21,7 +21,7 @@ export interface FeedQuery {
   readonly group?: string | null
 }
 
-export interface FeedGroup {
+interface FeedGroup {
   readonly id: string
   readonly value: string
   readonly selected: boolean

@@ -4,7 +4,7 @@ import { badInput, notFound } from '../../graphql/errors'
 
 const maxCopies = 100
 
-export interface OwnedSet {
+interface OwnedSet {
   readonly idea: Idea
   readonly count: number
 }

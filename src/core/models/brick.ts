@@ -8,6 +8,10 @@ export interface Box {
   readonly bottom: number
 }
 
+export function areaOf({ left, top, right, bottom }: Box): number {
+  return (right - left) * (bottom - top)
+}
+
 /** One brick in the photo of a scan. */
 export interface Brick {
   readonly partId: string

@@ -11,9 +11,7 @@ import type { Tab } from './navigator'
  *       interface PageResults { '/scanner': ScanOutcome }      // if the page returns a result
  *     }
  */
-// eslint-disable-next-line typescript/no-empty-object-type
 export interface PageArguments {}
-// eslint-disable-next-line typescript/no-empty-object-type
 export interface PageResults {}
 
 export type PageName = keyof PageArguments

@@ -6,16 +6,16 @@ export interface Preference<Value> {
   readonly accepts: (stored: unknown) => stored is Value
 }
 
-export function flagPreference(key: string, fallback = false): Preference<boolean> {
-  return { key, fallback, accepts: (stored) => typeof stored === 'boolean' }
+export function flagPreference(key: string): Preference<boolean> {
+  return { key, fallback: false, accepts: (stored) => typeof stored === 'boolean' }
 }
 
 export function numberPreference(key: string, fallback = 0): Preference<number> {
   return { key, fallback, accepts: (stored): stored is number => Number.isFinite(stored) }
 }
 
-export function textPreference(key: string, fallback = ''): Preference<string> {
-  return { key, fallback, accepts: (stored) => typeof stored === 'string' }
+export function textPreference(key: string): Preference<string> {
+  return { key, fallback: '', accepts: (stored) => typeof stored === 'string' }
 }
 
 export function choicePreference<const Value extends string>(

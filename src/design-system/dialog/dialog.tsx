@@ -13,13 +13,12 @@ interface DialogProps {
   isSmall?: boolean
   /** Shows two short actions side by side. */
   isInRow?: boolean
-  testId?: string
   /** The actions, as `Cell`s. */
   children: ReactNode
 }
 
 /** Question in the centre of the screen. */
-export function Dialog({ title, text, picture, isDark, isSmall, isInRow, testId, children }: DialogProps) {
+export function Dialog({ title, text, picture, isDark, isSmall, isInRow, children }: DialogProps) {
   const classes = [styles.dialog, isDark && styles.dark, isInRow && styles.inRow]
   return (
     <dialog
@@ -28,7 +27,6 @@ export function Dialog({ title, text, picture, isDark, isSmall, isInRow, testId,
       aria-modal
       aria-label={title}
       tabIndex={-1}
-      data-testid={testId}
       className={classes.filter(Boolean).join(' ')}
     >
       <MessageBlock title={title} text={text} picture={picture} isSmall={isSmall} />

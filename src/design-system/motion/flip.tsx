@@ -5,13 +5,12 @@ interface FlipProps {
   isFlipped: boolean
   front: ReactNode
   back: ReactNode
-  className?: string
 }
 
 /** Card with two sides. Both are as large as the larger one. */
-export function Flip({ isFlipped, front, back, className }: FlipProps) {
+export function Flip({ isFlipped, front, back }: FlipProps) {
   return (
-    <div className={[styles.flip, isFlipped && styles.flipped, className].filter(Boolean).join(' ')}>
+    <div className={[styles.flip, isFlipped && styles.flipped].filter(Boolean).join(' ')}>
       <div className={styles.face} inert={isFlipped}>
         {front}
       </div>

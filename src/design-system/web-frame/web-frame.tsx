@@ -18,7 +18,6 @@ const sandbox =
 export function PreloadedPage({ title, url }: WebPage) {
   // The `key` creates a new frame for each address. Changing the address of a frame would add an entry to the
   // browser history.
-  // oxlint-disable-next-line react/iframe-missing-sandbox
   return <iframe key={url} title={title} src={url} className={styles.preloaded} sandbox={sandbox} />
 }
 
@@ -37,7 +36,6 @@ export function WebFrame({ title, url }: WebPage) {
         title={title}
         src={address.href}
         className={styles.frame}
-        // oxlint-disable-next-line react/iframe-missing-sandbox
         sandbox={sandbox}
         allow="autoplay; fullscreen"
         onLoad={({ currentTarget: frame }) => {

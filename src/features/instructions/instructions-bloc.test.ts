@@ -224,7 +224,7 @@ it('reports the last viewed page to the server and all lists, but not before the
   // The user continues on another phone. Closing the instructions here must not lead back to this page.
   serverData.currentPage = 0
   instructions.close()
-  await vi.waitFor(() => expect(onPageChanged).toHaveBeenCalledWith({ ideaId: 'duck', page: 2 }))
+  await vi.waitFor(() => expect(onPageChanged).toHaveBeenCalledWith({ ideaId: 'duck' }))
   expect(onPageChanged).toHaveBeenCalledOnce()
   expect(requestsOf('UpdatePomInstructionProgress')).toEqual([
     { id: 'duck', pageNumber: 1 },

@@ -17,8 +17,8 @@ import type { IdeaProgress } from './progress/records'
 
 declare module '../../core/events' {
   interface AppEvents {
-    /** Sent when the user leaves the instructions of an idea. `page`: index of the page that was open. */
-    InstructionPageChanged: { ideaId: string; page: number }
+    /** Sent when the user leaves the instructions of an idea. */
+    InstructionPageChanged: { ideaId: string }
   }
 }
 
@@ -243,10 +243,9 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   }
 
   async #reportLastPage(): Promise<void> {
-    const { status, currentPageIndex } = this.state
-    if (status !== 'success') return
+    if (this.state.status !== 'success') return
     await this.instructionProgressSyncRequested()
-    this.services.events.send('InstructionPageChanged', { ideaId: this.#ideaId, page: currentPageIndex })
+    this.services.events.send('InstructionPageChanged', { ideaId: this.#ideaId })
   }
 
   /** Called after a new scan or a change of user, when `userParts` and `scanPhoto` are outdated. */

@@ -16,7 +16,7 @@ import {
 
 const width = cardWidthPx
 
-export interface Pile {
+interface Pile {
   readonly scan: ScanSummary
   readonly parts: readonly Brick[]
 }

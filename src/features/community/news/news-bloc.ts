@@ -19,7 +19,6 @@ export interface NewsItem {
   readonly user: UserProfile
   /** The liked photo; null for a new follower. */
   readonly post: UserCraft | null
-  readonly happenedAt: Date
   /** The section when the item was loaded. */
   readonly section: NewsSection
 }
@@ -92,13 +91,11 @@ export function likedPostsIn(news: readonly NewsItem[]): readonly UserCraft[] {
 function toNewsItem(activity: NonNullable<Activity>): NewsItem | null {
   const isLike = activity.__typename === 'POMLikeNotification'
   if (!isLike && activity.__typename !== 'POMFollowNotification') return null
-  const happenedAt = new Date(activity.occurred_at)
   return {
     id: activity.id,
     user: toUserProfile(isLike ? activity.user : activity.follower),
     post: isLike ? toUserCraft(activity.craft) : null,
-    happenedAt,
-    section: sectionOf(happenedAt, new Date()),
+    section: sectionOf(new Date(activity.occurred_at), new Date()),
   }
 }
 

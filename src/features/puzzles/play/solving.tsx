@@ -51,12 +51,10 @@ export function SolvingStep({ game, puzzle, isShown, scroller, onHintsHiddenChan
         <ol>
           {pages.map((parts, index) => (
             // The order of the pages never changes, so the index is a stable key.
-            // oxlint-disable-next-line react/no-array-index-key
             <li key={index} className={styles.bricks}>
               <span className={styles.number}>{index + 1}</span>
               {parts.map(({ partNumber, name, imageUrl }, brickIndex) => (
                 <AppImage
-                  // oxlint-disable-next-line react/no-array-index-key
                   key={brickIndex}
                   src={imageUrl}
                   alt={catalogueName(t, name) || partNumber}

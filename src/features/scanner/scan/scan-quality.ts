@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import type { Api } from '../../../core/api/api'
 import { getJsonConfig } from '../../../core/api/json-config'
-import type { Box } from '../../../core/models/brick'
+import { areaOf, type Box } from '../../../core/models/brick'
 import type { ScanMode } from '../../../core/models/scan-mode'
 import type { AccelerometerReading } from '../../../platform/motion-sensor'
 
@@ -149,10 +149,6 @@ export function boxOverlapPercent(boxes: readonly Box[]): number {
       overlapArea += sharedArea(box, sorted[next]!)
   }
   return totalArea > 0 ? round((overlapArea / totalArea) * 100) : 0
-}
-
-function areaOf({ left, top, right, bottom }: Box): number {
-  return (right - left) * (bottom - top)
 }
 
 function sharedArea(a: Box, b: Box): number {

@@ -83,7 +83,7 @@ export const initialScan = {
 } satisfies Partial<ScannerState>
 
 /** Whether a photo is being processed or has been scanned. */
-export function isScanStatusReady(status: ScanStatus): boolean {
+function isScanStatusReady(status: ScanStatus): boolean {
   return status === 'preparing' || status === 'processing' || status === 'finish'
 }
 

@@ -1,5 +1,5 @@
 import { isEqual } from '../../../../core/is-equal'
-import type { Box, Brick } from '../../../../core/models/brick'
+import { areaOf, type Box, type Brick } from '../../../../core/models/brick'
 import { StateHolder } from '../../../../core/state-holder'
 import type { PhotoSize } from '../../../../design-system'
 import { squareCrop } from '../../../../design-system/photo-crop/crop'
@@ -141,10 +141,6 @@ export class BoxStepBloc extends StateHolder<BoxStepState> {
 
 function containsPoint({ left, top, right, bottom }: Box, x: number, y: number): boolean {
   return left < x && x < right && top < y && y < bottom
-}
-
-function areaOf({ left, top, right, bottom }: Box): number {
-  return (right - left) * (bottom - top)
 }
 
 function normaliseBox({ left, top, right, bottom }: Box): Box {
