@@ -98,7 +98,7 @@ export class AppFiles {
     const file = {
       modifiedMs: fileStats.mtimeMs,
       content,
-      type: contentTypes[extname(name)] ?? 'application/octet-stream',
+      type: contentTypes[extname(path)] ?? 'application/octet-stream',
       etag: `"${createHash('sha1').update(content).digest('base64url')}"`,
       compressedContent: new Map<string, Promise<Buffer>>(),
     }
