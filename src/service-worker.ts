@@ -100,7 +100,12 @@ cacheFirst(
   { maxEntries: 1000, maxAgeSeconds: 1000 * secondsPerDay },
   // Older versions cached these pictures together with all others.
   {
-    cachedResponseWillBeUsed: async ({ cachedResponse, request }) => cachedResponse ?? caches.match(request),
+    async cachedResponseWillBeUsed({ cachedResponse, cacheName, request }) {
+      if (cachedResponse) return cachedResponse
+      const olderResponse = await caches.match(request)
+      if (olderResponse) await (await caches.open(cacheName)).put(request, olderResponse.clone())
+      return olderResponse
+    },
   },
 )
 cacheFirst(photoCacheNames.others, /^\/pictures\//, { maxEntries: 1000, maxAgeSeconds: 30 * secondsPerDay })

@@ -145,6 +145,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     const startTime = performance.now()
     const elapsedSeconds = () => Math.trunc((performance.now() - startTime) / 1000)
     this.#photo = photo
+    const wasWaiting = this.state.isPhotoKept
     this.emit({ ...initialScan, isDemo, status: 'preparing' })
     this.#saveDraft(blob)
     this.analytics.scanStarted(blob.size, this.state)
@@ -166,6 +167,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       }
       const quality = checkScanQuality(shot, this.#limits)
       this.emit({ status: 'processing', isPhotoKept: false, ...recognisedScan, partBoxes, quality })
+      // The stored photo no longer waits for the network, so it may expire.
+      if (wasWaiting) this.#saveDraft(blob)
       // Loads the photo for the next page, on which the user reviews the new pocket.
       if (this.state.mode === 'multiscan') preloadImages([recognisedScan.imageUrl])
     } catch (error) {
@@ -177,8 +180,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
         isPhotoKept: !isServerReached(error),
         isServerBusy: isServerBusy(error),
       })
-      // The draft now tells that the photo is waiting.
-      if (this.state.isPhotoKept) this.#saveDraft(blob)
+      // The draft tells whether the photo is waiting.
+      if (wasWaiting || this.state.isPhotoKept) this.#saveDraft(blob)
       return throwUnlessApiError(error)
     }
     if (this.state.mode === 'single') await this.#countResults()
