@@ -1,7 +1,7 @@
 import { splitByAvailability, type PartsAvailability } from '../../core/models/parts-availability'
 import type { Box, Brick } from '../../core/models/brick'
 import type { InstructionsState } from './instructions-bloc'
-import type { PagePartProgress } from './progress/records'
+import { type PagePartProgress, pickedBricks } from './progress/records'
 
 const noParts: PartsAvailability = { found: [], missing: [] }
 
@@ -52,12 +52,9 @@ export function partsOfIdea({
 }: InstructionsState): PartsAvailability {
   if (!idea) return noParts
   if (!userParts) return { found: idea.parts, missing: [] }
-  const pages = partsSource === 'multiscan' ? (progress?.pages ?? []) : []
   // Only the progress saved on the phone records for which idea a brick was taken. `userParts` doesn't
   // contain that, and lacks some of the taken bricks.
-  const takenBricks = pages.flatMap(({ parts }) =>
-    Object.entries(parts).flatMap(([partNum, { picked }]) => picked.map((partId) => ({ partId, partNum }))),
-  )
+  const takenBricks = partsSource === 'multiscan' ? pickedBricks(progress) : []
   const takenIds = new Set(takenBricks.map(({ partId }) => partId))
   const availableBricks = userParts.filter(({ partId, isAvailable }) => isAvailable && !takenIds.has(partId))
   return splitByAvailability(idea.parts, [...takenBricks, ...availableBricks])

@@ -72,9 +72,11 @@ async function openPage(overrides: Responses = {}) {
   events.on('PartsChanged', () => receivedEvents.push('parts'))
   const userParts = new UserPartsDataBloc(services)
   const savedIdeas = createSavedIdeas(services.api, events)
+  const takenBricks = async () => [{ partId: 'taken', partNum: '3001' }]
+  const ideaProgress = { takenBricks } as never
   const open = () =>
     new IdeaPageBloc(
-      { ...services, userParts, savedIdeas, abuseReports: null as never },
+      { ...services, userParts, savedIdeas, ideaProgress, abuseReports: null as never },
       { id: 'i1', source: 'ideas_feed' },
     )
   const page = open()
@@ -122,6 +124,17 @@ it('compares the idea with the selected parts source, or with another one for th
   })
   expect(page.state.idea?.userPartCount).toBe(5)
   expect(userParts.state.selectedSource).toBe('single')
+})
+
+it('counts the bricks that the user has taken out of pockets for this idea', async () => {
+  const opened = await openPage({
+    GetUserPartsForIdea: () => ({
+      user_buildable_parts: { parts: [{ part_id: 'taken', ...brick('3001', false) }, brick('3003')] },
+    }),
+  })
+  opened.page.parts.sourceSelected('multiscan')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(partsSummary(opened)).toMatchObject({ found: ['1 3001', '1 3003'], missing: ['2 3001', '1 3003'] })
 })
 
 it('shows a full match after the first comparison', async () => {

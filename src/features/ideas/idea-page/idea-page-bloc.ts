@@ -38,7 +38,15 @@ interface IdeaPageState {
 }
 
 export type IdeaPageServices = PickServices<
-  'api' | 'events' | 'analytics' | 'config' | 'sounds' | 'userParts' | 'savedIdeas' | 'abuseReports'
+  | 'api'
+  | 'events'
+  | 'analytics'
+  | 'config'
+  | 'sounds'
+  | 'userParts'
+  | 'savedIdeas'
+  | 'abuseReports'
+  | 'ideaProgress'
 >
 
 /** Maximum number of photos on the idea page. A separate page shows all of them. */

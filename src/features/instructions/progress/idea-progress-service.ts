@@ -8,6 +8,7 @@ import {
   type IdeaProgress,
   type LastViewedPage,
   mergeProgress,
+  pickedBricks,
   type PagePartProgress,
   type PartLocation,
   takenBrickIds,
@@ -124,6 +125,11 @@ export class IdeaProgressService {
     const taken = new Set(response.taken_parts)
     // The user may have taken some of the bricks again during the request.
     return new Set(ids.filter((id) => !taken.has(id) && !this.#pendingBrickIds.has(id)))
+  }
+
+  /** Returns the bricks that the user has taken out of their pockets for an idea. */
+  async takenBricks(ideaId: string): Promise<ReturnType<typeof pickedBricks>> {
+    return pickedBricks((await this.#readProgress(this.#userId)).ideas[ideaId])
   }
 
   removeBricks(ideaId: string, ids: ReadonlySet<string>): Promise<IdeaProgress> {

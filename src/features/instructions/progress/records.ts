@@ -1,4 +1,5 @@
 import { isEqual } from '../../../core/is-equal'
+import type { Brick } from '../../../core/models/brick'
 
 /** Identifies a part on a page of an idea. */
 export interface PartLocation {
@@ -65,6 +66,15 @@ export function mergeProgress(
 export function withPages({ ideaId, pages }: IdeaProgress, pageCount: number): IdeaProgress {
   const newPages = Array.from({ length: Math.max(0, pageCount - pages.length) }, () => ({ parts: {} }))
   return { ideaId, pages: [...pages, ...newPages] }
+}
+
+/**
+ * Returns the bricks that were taken for an idea, without those that replace others. `partNum`: number of the part in
+ * the instructions.
+ */
+export function pickedBricks(progress: IdeaProgress | null | undefined): Pick<Brick, 'partId' | 'partNum'>[] {
+  const parts = progress?.pages.flatMap((page) => Object.entries(page.parts)) ?? []
+  return parts.flatMap(([partNum, { picked }]) => picked.map((partId) => ({ partId, partNum })))
 }
 
 /** Returns the ids of all bricks that were taken for an idea. */

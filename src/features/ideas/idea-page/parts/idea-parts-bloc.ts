@@ -20,7 +20,7 @@ export interface IdeaPartsState extends Readonly<Record<PartsTab, readonly Catal
   readonly tab: PartsTab
 }
 
-type Services = PickServices<'api' | 'events' | 'userParts'>
+type Services = PickServices<'api' | 'events' | 'userParts' | 'ideaProgress'>
 
 /** Compares the parts of an idea with the bricks in the user's scan, sets or pockets. */
 export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
@@ -29,16 +29,23 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   readonly #loadUserBricks = this.createLoader({
     request: async (onStale) => {
       const { source } = this.state
-      return source ? fetchUserPartsForIdea(this.#services.api, this.#ideaId, source, onStale) : []
+      const { api, ideaProgress } = this.#services
+      return Promise.all([
+        source ? fetchUserPartsForIdea(api, this.#ideaId, source, onStale) : [],
+        // Bricks that were taken out of a pocket for this idea are at hand.
+        source === 'multiscan' ? ideaProgress.takenBricks(this.#ideaId) : [],
+      ])
     },
-    onSuccess: (bricks) => {
+    onSuccess: ([bricks, taken]) => {
       this.#userBricks = bricks
+      this.#takenBricks = taken
       this.#compare()
     },
     onStatus: (status) => status !== 'loading' && this.emit({ status: 'error' }),
   })
   #ideaParts: readonly CatalogPart[] | undefined
   #userBricks: readonly Brick[] | undefined
+  #takenBricks: readonly Pick<Brick, 'partId' | 'partNum'>[] = []
 
   /** `comparesParts`: if false, all parts of the idea are listed, whether the user has them or not. */
   constructor(services: Services, ideaId: string, comparesParts: boolean) {
@@ -110,10 +117,11 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   /** Does nothing until both the idea's parts and the user's bricks have loaded. */
   #compare(): void {
     if (!this.#ideaParts || !this.#userBricks) return
-    const { found, missing } = splitByAvailability(
-      this.#ideaParts,
-      this.#userBricks.filter(({ isAvailable }) => isAvailable),
-    )
+    const takenIds = new Set(this.#takenBricks.map(({ partId }) => partId))
+    const { found, missing } = splitByAvailability(this.#ideaParts, [
+      ...this.#takenBricks,
+      ...this.#userBricks.filter(({ partId, isAvailable }) => isAvailable && !takenIds.has(partId)),
+    ])
     const tab = !found.length ? 'missing' : !missing.length ? 'found' : this.state.tab
     this.emit({ status: 'success', bricks: this.#userBricks, found, missing, tab })
   }
