@@ -62,6 +62,8 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
         void this.#countFullMatches()
       }),
       userParts.on('workshopMode', () => (this.#isVisitUnreported = true)),
+      // A new pocket changes the rank, and the first one makes it visible.
+      userParts.on('data', () => this.isVisible() && this.#loadRankIfShown()),
       userParts.subscribe(() => {
         this.emit(modeState(userParts))
         this.#reportShown()
@@ -126,9 +128,7 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
     if (!this.#isVisitUnreported || !this.services.userParts.state.isLoaded || !this.isVisible()) return
     this.#isVisitUnreported = false
     const { mode } = this.state
-    const isRankShown =
-      mode === 'multiscan' && tipFor(mode, this.services.userParts.state.data) === 'leaderboard'
-    if (isRankShown) void this.#loadRank()
+    this.#loadRankIfShown()
     void this.#countFullMatches()
     const names = {
       single: 'quick_play_workshop_shown',
@@ -137,6 +137,11 @@ export class WorkshopBloc extends LoadingHolder<WorkshopState> {
     }
     const state = this.state.showsPromo ? 'pockets_promo' : this.#analyticsStateOf(mode)
     this.#log(names[mode], { state, ...this.#counts(mode) })
+  }
+
+  #loadRankIfShown(): void {
+    const { data, workshopMode: mode } = this.services.userParts.state
+    if (mode === 'multiscan' && tipFor(mode, data) === 'leaderboard') void this.#loadRank()
   }
 
   #analyticsStateOf(mode: ScanMode): string {

@@ -33,7 +33,14 @@ export class PostBloc extends LoadedBloc<PostDetails> {
     this.onClose(
       observePosts(events, {
         hide: (isHidden) => this.state.data && isHidden(this.state.data.post) && void this.load(),
-        update: (toUpdated) => this.state.data && this.updateData({ post: toUpdated(this.state.data.post) }),
+        update: (toUpdated) => {
+          const { data } = this.state
+          if (!data) return
+          const post = toUpdated(data.post)
+          this.updateData({ post })
+          // The number of public photos has changed, too.
+          if (post.reviewStatus !== data.post.reviewStatus) void this.revalidate()
+        },
       }),
     )
     // If the photo count couldn't be loaded, loads it when the connection is restored.

@@ -249,7 +249,11 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     const { verifiedParts, totalParts } = this
     this.pile.close()
     if (!scan) return
-    events.send('ReviewClosed', { scanId: scan.id, verifiedParts, totalParts })
+    events.send('ReviewClosed', {
+      scanId: scan.id,
+      verifiedParts: Math.min(verifiedParts, totalParts),
+      totalParts,
+    })
     await this.#saveVerifiedParts()
     events.send('PartsChanged', {})
   }
