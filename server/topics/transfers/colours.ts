@@ -53,12 +53,22 @@ export const colourNumbers: Record<string, number> = {
   'Trans-Green': 34,
 }
 
+/** The usual shades of each colour family. */
+const usualShades = new Set([
+  ...['White', 'Black', 'Light Bluish Gray', 'Dark Bluish Gray', 'Red', 'Orange', 'Yellow', 'Blue', 'Green'],
+  ...['Medium Azure', 'Tan', 'Reddish Brown', 'Dark Purple', 'Bright Pink'],
+])
+
 /**
- * Returns the brick colour that is closest to the photographed one. `rgb`: JSON list. `family`: the colour
- * family, which the user may have corrected.
+ * Returns the brick colour that is closest to the recognised one. `rgb`: JSON list. `family`: the colour
+ * family. If the user has corrected it, the recognised shade was wrong too, so the result is a usual one.
  */
 export function findNearestColour(rgb: string, family: string, isTransparent: boolean): Colour {
+  const recognised = JSON.parse(rgb) as number[]
   const candidates = [...world().colours.values()].filter(({ transparent }) => transparent === isTransparent)
+  const closest = closestColour(candidates, recognised)!
+  if (closest.family === family) return closest
   const sameFamily = candidates.filter((colour) => colour.family === family)
-  return closestColour(sameFamily.length ? sameFamily : candidates, JSON.parse(rgb) as number[])!
+  const usual = sameFamily.filter(({ name }) => usualShades.has(name))
+  return closestColour(usual.length ? usual : sameFamily, recognised) ?? closest
 }

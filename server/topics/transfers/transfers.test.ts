@@ -172,7 +172,7 @@ test('part lists leave out removed parts, add up equal ones and contain no formu
   expect(
     await (await read('rebrickable', [scanId])).text(),
     'one is a blue eye, another unknown by now',
-  ).toBe('Part,Color,Quantity\r\n3001,4,1\r\n98138,272,1\r\n')
+  ).toBe('Part,Color,Quantity\r\n3001,4,1\r\n98138,1,1\r\n')
 
   const codes = [
     await read('vurorevizi', [scanId], receiver),
