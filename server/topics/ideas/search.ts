@@ -1,6 +1,6 @@
 import { ideaKind, ideaName } from '../../bricks/names'
 import { world, type Idea } from '../../bricks/world'
-import { translateName, type LanguageCode } from '../../language'
+import { translate, translateName, type LanguageCode } from '../../language'
 import { matchesAllWords, removeArticles, toSearchWords } from '../search'
 
 interface SearchEntry {
@@ -37,7 +37,9 @@ function entriesIn(language: LanguageCode): readonly SearchEntry[] {
         const theme = set?.theme ?? ''
         const nameWords = toSearchWords(nameOf(idea))
         const groups = [genre, theme].flatMap((group) => [group, translateName(group, language)])
-        const otherTexts = [title, kind, ideaKind(idea, language), ...groups, author, set?.number]
+        // Also finds "T340", and "Set #T-340", as the page of the set shows it.
+        const numbers = set && `${translate('Set', language)} ${set.number} ${set.number.replace('-', '')}`
+        const otherTexts = [title, kind, ideaKind(idea, language), ...groups, author, numbers]
         const otherWords = otherTexts.flatMap((text) => toSearchWords(text ?? ''))
         return { idea, nameWords, allWords: [...nameWords, ...otherWords] }
       })
