@@ -11,6 +11,11 @@ interface PuzzlesFeedState {
   readonly status: LoadStatus
   /** The latest feed; null until one has loaded for the current quick-play scan. */
   readonly feed: PuzzlesFeed | null
+  /**
+   * Increases when a deck replaces a solved one. The next deck may begin with the same card, if the user has also
+   * solved a puzzle of an older scan.
+   */
+  readonly deckNumber: number
   /** Until the user has solved a puzzle, only the first card of the deck can be opened. */
   readonly didSolveFirstPuzzle: boolean
 }
@@ -55,7 +60,7 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
 
   constructor(private readonly services: PuzzlesFeedServices) {
     const didSolveFirstPuzzle = services.preferences.get(didSolveFirstPuzzlePreference)
-    super(services.events, { status: 'initial', feed: null, didSolveFirstPuzzle })
+    super(services.events, { status: 'initial', feed: null, deckNumber: 0, didSolveFirstPuzzle })
     this.lessons = new PuzzleLessons(services)
     const { events, userParts } = services
     this.onClose(
@@ -132,7 +137,8 @@ export class PuzzlesFeedBloc extends LoadingHolder<PuzzlesFeedState> {
     const didSolveFirstPuzzle = preferences.get(didSolveFirstPuzzlePreference)
     if (!didSolveFirstPuzzle && feed.deck[0]) void this.lessons.savePictures(feed.deck)
     const deck = this.#recentChanges.reduce(withProgress, feed.deck)
-    this.emit({ status: 'success', feed: { ...feed, deck }, didSolveFirstPuzzle })
+    const deckNumber = this.state.deckNumber + (isSolved(this.state.feed) ? 1 : 0)
+    this.emit({ status: 'success', feed: { ...feed, deck }, deckNumber, didSolveFirstPuzzle })
   }
 
   #puzzleChanged(puzzle: PuzzleItem): void {

@@ -21,7 +21,7 @@ interface PuzzlesFeedPageProps {
 
 export function PuzzlesFeedPage({ feed: bloc, userParts }: PuzzlesFeedPageProps) {
   const t = useText()
-  const { status, feed, didSolveFirstPuzzle } = useStateOf(bloc)
+  const { status, feed, deckNumber, didSolveFirstPuzzle } = useStateOf(bloc)
   const parts = useStateOf(userParts, ({ data }) => data)
   const hasPile = hasParts(parts, 'single')
   const openScan = useOpenScan(userParts)
@@ -36,7 +36,7 @@ export function PuzzlesFeedPage({ feed: bloc, userParts }: PuzzlesFeedPageProps)
       {feed && !feed.deck.length && <NoPuzzles hadPuzzles={feed.totalCount > 0} onScan={openScan} />}
       {feed && feed.deck.length > 0 && (
         <Deck
-          key={feed.deck[0]!.id}
+          key={`${deckNumber} ${feed.deck[0]!.id}`}
           feed={feed}
           isFirst={!didSolveFirstPuzzle}
           onFinished={() => bloc.nextDeckRequested()}
