@@ -42,7 +42,9 @@ export function saveTimeZone(preferences: Preferences): void {
 
 /** Returns the URL under which others can open a page: `webUrl(config, 'ideas', id)`. */
 export function webUrl({ server }: Pick<AppConfig, 'server'>, ...segments: string[]): string {
-  return new URL(`/${segments.map(encodeURIComponent).join('/')}`, server || location.origin).href
+  const { href } = new URL(`/${segments.map(encodeURIComponent).join('/')}`, server || location.origin)
+  // Messengers leave a dot out of a link if it is the last character, as in some usernames.
+  return href.replace(/\.$/, '%2E')
 }
 
 /** Returns the URL of a page of our website, in the language of the app instead of the browser's. */

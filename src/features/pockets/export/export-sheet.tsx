@@ -37,9 +37,10 @@ export async function openExportSheet(
     { label: getText()('Export parts'), background: 'grey' },
   )
   if (!file) return false
-  // Browsers open the share sheet only shortly after a tap. If the server took too long, the file is
-  // downloaded.
-  await shareFile(file).catch(() => saveFile(file))
+  // The share dialogs of computers can't save a file. Browsers open them only shortly after a tap: if the server took
+  // too long, the file is downloaded.
+  if (matchMedia('(pointer: fine)').matches) saveFile(file)
+  else if ((await shareFile(file).catch(() => saveFile(file))) === 'cancelled') return false
   return true
 }
 

@@ -40,6 +40,7 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
       if (error.kind === 'refused') void offered.load()
     }
   }
+  // Each dialog has its own `key`, so that the focused button doesn't turn into another one.
   const notNowCell = (
     <Cell isCentred onClick={onClose}>
       {t('Not now')}
@@ -48,14 +49,14 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
 
   if (!data)
     return status === 'error' ? (
-      <Dialog title={t('Something went wrong')}>
+      <Dialog key="error" title={t('Something went wrong')}>
         <Cell isCentred tone="orange" onClick={() => void offered.retry()}>
           {t('Try again')}
         </Cell>
         {notNowCell}
       </Dialog>
     ) : (
-      <Dialog title={t('Receive scans')} picture={<PictureArea>{<Loader />}</PictureArea>}>
+      <Dialog key="loading" title={t('Receive scans')} picture={<PictureArea>{<Loader />}</PictureArea>}>
         {notNowCell}
       </Dialog>
     )
@@ -69,7 +70,11 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
     : offered.isOwn && t('These scans are already yours')
   if (unavailableTitle)
     return (
-      <Dialog title={unavailableTitle} picture={data.scanCount > 0 && <PhotoFan photos={data.imageUrls} />}>
+      <Dialog
+        key="unavailable"
+        title={unavailableTitle}
+        picture={data.scanCount > 0 && <PhotoFan photos={data.imageUrls} />}
+      >
         <Cell isCentred onClick={onClose}>
           {t('Close')}
         </Cell>
@@ -78,15 +83,22 @@ function ImportDialog({ offered, onClose }: { offered: OfferedScansBloc; onClose
 
   return (
     <Dialog
+      key="offer"
       title={t('Somebody is giving you their bricks')}
       text={
         acceptStatus === 'failed' ? (
-          t('Something went wrong')
+          <span role="alert">{t('Something went wrong')}</span>
         ) : (
           <>
             {t('scansCount', { count: data.scanCount })}
             <br />
             {t('bricksCount', { count: data.partCount })}
+            {offered.isOnlyForBrowser && (
+              <>
+                <br />
+                {t('The app on your home screen shows these bricks once you sign in there and here')}
+              </>
+            )}
           </>
         )
       }

@@ -1,9 +1,10 @@
 import { ApiError, isServerReached } from '../../../core/api/api'
 import { LoadedBloc } from '../../../core/loaded-bloc'
 import type { PickServices } from '../../../core/services'
+import { isIos, isIosHomeScreenApp } from '../../../platform/device'
 import { acceptScansImport, type OfferedScans, previewImportScans } from './api'
 
-export type TransferServices = PickServices<'api' | 'events' | 'scans' | 'userParts'>
+export type TransferServices = PickServices<'api' | 'events' | 'profile' | 'scans' | 'userParts'>
 
 const noScans: OfferedScans = { scanCount: 0, partCount: 0, imageUrls: [] }
 
@@ -32,6 +33,15 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
   /** Whether these are the user's own pockets. Users can't accept pockets that they have offered. */
   get isOwn(): boolean {
     return this.exportId in this.services.scans.state.exportGroups
+  }
+
+  /**
+   * Whether the app on the iPhone's home screen won't show the pockets. It has its own storage and, unless the user
+   * has signed in, its own user. Links and the phone's camera open the browser.
+   */
+  get isOnlyForBrowser(): boolean {
+    const { user } = this.services.profile.state
+    return isIos() && !isIosHomeScreenApp() && user?.isAnonymous === true
   }
 
   /** Accepts the pockets, which then belong to the signed-in user. Can be called again after an error. */
