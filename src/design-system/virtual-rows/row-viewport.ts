@@ -51,7 +51,11 @@ export class RowViewport extends StateHolder<RowViewportState> {
     const source = isPage ? document : scroller
     source.addEventListener('scroll', update, { signal, passive: true })
     list.addEventListener('focusin', ({ target }) => this.#handleFocus(list, target as Node), { signal })
-    list.addEventListener('focusout', () => this.emit({ focused: undefined }), { signal })
+    const handleFocusOut = ({ relatedTarget }: FocusEvent) => {
+      // If the focus moves within the list, the rows around it must stay until it has arrived.
+      if (!list.contains(relatedTarget as Node | null)) this.emit({ focused: undefined })
+    }
+    list.addEventListener('focusout', handleFocusOut, { signal })
     // Content above the list moves the list when it grows or shrinks.
     const sizeObserver = new ResizeObserver(update)
     for (const element of [scroller, ...scroller.children]) sizeObserver.observe(element)

@@ -38,7 +38,7 @@ export function IdeaFeedCard({ idea, saved, onTap }: IdeaFeedCardProps) {
             <span className={styles.count} aria-hidden>
               {partCount}
             </span>
-            <span className={styles.visuallyHidden}>{t('bricksCount', { count: partCount })}</span>
+            <span className="visually-hidden">{t('bricksCount', { count: partCount })}</span>
             <MatchBars idea={idea} size="s" />
           </>
         )}

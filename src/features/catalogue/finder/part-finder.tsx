@@ -17,7 +17,7 @@ import { getText, useText } from '../../../l10n'
 import { PartEditTip, type PartEditTipsBloc } from '../../part-tips'
 import type { PartCatalogBloc } from '../catalogue-bloc'
 import { bestGuesses, partsByNumber } from '../guesses'
-import { categoryLabel } from '../part-groups'
+import { categoryLabel, partTitle } from '../part-groups'
 import { PartBrowserBloc } from '../results/part-browser-bloc'
 import { PartsGrid, PartResults } from '../results/part-results'
 import { PartSearch } from '../results/part-search'
@@ -118,6 +118,8 @@ function PartFinder({
       </header>
       {/* The next brick gets buttons of its own, so that a double tap doesn't change that brick too. */}
       <Fragment key={brickId}>
+        {/* Gets the focus after the previous brick, so that screen readers tell which one is next. */}
+        {bricks.length === 1 && <h2 className="visually-hidden">{partTitle(bricks[0]!, t)}</h2>}
         {categories.length === 0 ? (
           status === 'error' ? (
             <ErrorState onRetry={() => void catalogue.load()} />

@@ -141,7 +141,7 @@ function Step({ title, hint, isShown, children }: StepProps) {
     <section className={styles.step} inert={!isShown}>
       <h2 className={styles.title}>{title}</h2>
       {children}
-      <p className={styles.hint}>{hint}</p>
+      <output className={styles.hint}>{hint}</output>
     </section>
   )
 }
