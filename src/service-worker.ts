@@ -103,7 +103,9 @@ cacheFirst(
     async cachedResponseWillBeUsed({ cachedResponse, cacheName, request }) {
       if (cachedResponse) return cachedResponse
       const olderResponse = await caches.match(request)
-      if (olderResponse) await (await caches.open(cacheName)).put(request, olderResponse.clone())
+      // If the storage is full, the picture stays in the old cache.
+      const copy = olderResponse?.clone()
+      if (copy) await (await caches.open(cacheName)).put(request, copy).catch(() => {})
       return olderResponse
     },
   },

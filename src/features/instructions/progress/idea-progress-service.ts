@@ -1,4 +1,4 @@
-import { ApiError } from '../../../core/api/api'
+import { ApiError, throwUnlessApiError } from '../../../core/api/api'
 import type { PickServices } from '../../../core/services'
 import type { Preference } from '../../../core/storage/preferences'
 import { currentLanguage } from '../../../l10n'
@@ -121,7 +121,7 @@ export class IdeaProgressService {
   async findReturnedBricks(progress: IdeaProgress): Promise<ReadonlySet<string>> {
     const ids = takenBrickIds(progress).filter((id) => !this.#pendingBrickIds.has(id))
     if (!ids.length) return new Set()
-    const response = await this.services.api.request(TakenParts, { ids })
+    const response = await this.services.api.request(TakenParts, { ids }, { timeoutMs })
     const taken = new Set(response.taken_parts)
     // The user may have taken some of the bricks again during the request.
     return new Set(ids.filter((id) => !taken.has(id) && !this.#pendingBrickIds.has(id)))
@@ -129,7 +129,10 @@ export class IdeaProgressService {
 
   /** Returns the bricks that the user has taken out of their pockets for an idea. */
   async takenBricks(ideaId: string): Promise<ReturnType<typeof pickedBricks>> {
-    return pickedBricks((await this.#readProgress(this.#userId)).ideas[ideaId])
+    const progress = (await this.#readProgress(this.#userId)).ideas[ideaId]
+    if (!progress) return []
+    const returned = await this.findReturnedBricks(progress).catch(throwUnlessApiError)
+    return pickedBricks(returned ? withoutBricks(progress, returned) : progress)
   }
 
   removeBricks(ideaId: string, ids: ReadonlySet<string>): Promise<IdeaProgress> {

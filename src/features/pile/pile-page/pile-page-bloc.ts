@@ -62,7 +62,7 @@ export class PilePageBloc extends BricksPageBloc {
       if (!isServerReached(error)) reloadOnceReconnected(events)
       throw error
     }
-    events.send('PartsChanged', { by: this.pile })
+    events.send('PartsChanged', {})
   }
 
   #changeScan(change: Partial<ScanSummary>): void {

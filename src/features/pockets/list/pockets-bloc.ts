@@ -16,7 +16,7 @@ interface PocketsState {
 }
 
 export type PocketsServices = ExportServices &
-  PickServices<'api' | 'events' | 'profile' | 'status' | 'scans' | 'userParts'>
+  PickServices<'api' | 'auth' | 'events' | 'status' | 'scans' | 'userParts'>
 
 /**
  * State of the list of pockets: the user's selection and its purpose. The pockets themselves are in

@@ -4,7 +4,7 @@ import type { PickServices } from '../../../core/services'
 import { isIos, isIosHomeScreenApp } from '../../../platform/device'
 import { acceptScansImport, type OfferedScans, previewImportScans } from './api'
 
-export type TransferServices = PickServices<'api' | 'events' | 'profile' | 'scans' | 'userParts'>
+export type TransferServices = PickServices<'api' | 'auth' | 'events' | 'scans' | 'userParts'>
 
 const noScans: OfferedScans = { scanCount: 0, partCount: 0, imageUrls: [] }
 
@@ -40,8 +40,7 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
    * has signed in, its own user. Links and the phone's camera open the browser.
    */
   get isOnlyForBrowser(): boolean {
-    const { user } = this.services.profile.state
-    return isIos() && !isIosHomeScreenApp() && user?.isAnonymous === true
+    return isIos() && !isIosHomeScreenApp() && this.services.auth.state.isAnonymous
   }
 
   /** Accepts the pockets, which then belong to the signed-in user. Can be called again after an error. */

@@ -131,8 +131,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       this.emit({ ...scan, finishStatus: 'initial', needsWarning: false })
       this.#saveDraft(blob)
     } else {
-      // Keeps the draft until the photo has been sent, even if the user leaves the scanner.
-      this.emit({ isPhotoKept: true })
+      this.emit({ isPhotoKept: scan.isPhotoKept })
       this.pocketNumberChosen(scan.pocketNumber, scan.pocketName)
       void this.scanPhotoSubmitted(photo)
     }
