@@ -22,6 +22,11 @@ export interface RequestOptions<Data = unknown> {
   onStale?: OnStale | null
   /** Whether the cached response stays valid when the user's bricks change. */
   isIndependentOfParts?: boolean
+  /**
+   * The only source of bricks on which the cached response depends. By default, this is the variable `data_source`,
+   * or all sources.
+   */
+  dependsOnSource?: 'CURRENT'
   /** Returns the fields that the mutation has changed, to update cached responses. */
   cachePatch?: (data: Data) => EntityPatch
 }

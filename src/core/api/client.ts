@@ -58,12 +58,13 @@ export class ApiClient implements Api {
     options: RequestOptions<Data> = {},
   ): Promise<Data> {
     const { uid } = this.session
-    const { onStale, isIndependentOfParts = false } = options
+    const { onStale, isIndependentOfParts = false, dependsOnSource } = options
     const send = () => this.#execute(operation, variables, options)
     if (onStale === undefined || !uid) return (await send()).data
     const { name, text } = operation
     const language = currentLanguage()
-    const request = { name, text, variables, uid, language, isIndependentOfParts, sentAt: Date.now() }
+    const validity = { isIndependentOfParts, dependsOnSource }
+    const request = { name, text, variables, uid, language, ...validity, sentAt: Date.now() }
     return this.#staleFallback.request(request, onStale, send)
   }
 

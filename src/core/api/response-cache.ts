@@ -18,6 +18,7 @@ export interface CacheableRequest extends Pick<Operation<never, never>, 'name' |
   readonly variables: unknown
   /** Whether the response stays valid when the user's bricks change. */
   readonly isIndependentOfParts: boolean
+  readonly dependsOnSource?: string
   /** Unix time when the request was sent, in milliseconds. */
   readonly sentAt: number
 }
@@ -159,7 +160,7 @@ export class ResponseCache {
   }
 
   #isValid(
-    { uid, variables, isIndependentOfParts }: CacheableRequest,
+    { uid, variables, isIndependentOfParts, dependsOnSource }: CacheableRequest,
     parts: PartsVersions,
     sentAt: number,
   ): boolean {
@@ -167,7 +168,7 @@ export class ResponseCache {
     const { parts: current, userSince = 0 } = this.#recentChangesOf(uid)
     // If the phone's clock was set back since, all newer responses would seem to be older, too.
     if (sentAt < userSince && userSince <= Date.now()) return false
-    const { data_source: source } = variables as { readonly data_source?: string }
+    const { data_source: source = dependsOnSource } = variables as { readonly data_source?: string }
     const sources = source ? [source] : Object.keys({ ...current, ...parts })
     return sources.every((name) => parts[name] === current[name])
   }

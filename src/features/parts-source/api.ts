@@ -13,7 +13,8 @@ const photoWidthPx = 2048
 
 /** Loads the photo of the user's quick-play scan. Returns null if there is none. */
 export async function fetchScanPhoto(api: Api, onStale: OnStale | null = null): Promise<Picture | null> {
-  const { user_parts_data: data } = await api.request(UserPartsData, { width: photoWidthPx }, { onStale })
+  const options = { onStale, dependsOnSource: 'CURRENT' } as const
+  const { user_parts_data: data } = await api.request(UserPartsData, { width: photoWidthPx }, options)
   const photo = toPicture(data?.current_scan?.media?.main_image)
   return photo.imageUrl ? photo : null
 }

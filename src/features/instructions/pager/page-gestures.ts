@@ -77,6 +77,14 @@ export class PageGestures {
     // Prevents native scrolling. After a quick swipe, its momentum would make the browser ignore the next
     // tap.
     frame.addEventListener('touchmove', (event) => event.preventDefault(), { signal, passive: false })
+    // After turning the phone, an enlarged page could lie outside the screen.
+    let width = frame.clientWidth
+    const resizeObserver = new ResizeObserver(() => {
+      if (frame.clientWidth !== width) this.#zoomAt(this.#centre(), 1, false)
+      width = frame.clientWidth
+    })
+    resizeObserver.observe(frame)
+    signal.addEventListener('abort', () => resizeObserver.disconnect())
   }
 
   stop(): void {
@@ -134,7 +142,11 @@ export class PageGestures {
   readonly #onPointerUp = (event: PointerEvent) => {
     if (!this.#fingers.delete(event.pointerId)) return
     // If one finger stays after a pinch, it starts a new gesture from its current position.
-    if (this.#fingers.size) return this.#startGesture()
+    if (this.#fingers.size) {
+      // The point between two fingers tells nothing about the speed of the remaining one.
+      this.#moves = []
+      return this.#startGesture()
+    }
     if (this.#isTap && event.type === 'pointerup') this.#handleTap(event)
     this.#finishSwipe(event.timeStamp)
     this.#options.onZoom(this.#transform.scale)

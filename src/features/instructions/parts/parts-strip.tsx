@@ -48,21 +48,25 @@ export function InstructionPartsStrip({ instructions, pocketPicker }: Instructio
           />
         )
       })}
-      {missing.map((part) => (
-        <PartTile
-          key={`missing ${part.partNumber}`}
-          name={`${partLabel(t, part)}, ${t('Missing')}`}
-          picture={part.imageUrl}
-          otherPictures={part.otherColours?.map(({ imageUrl }) => imageUrl)}
-          caption={`×${part.quantity}`}
-          missing
-          onTap={() => {
-            const takenIds = taken[part.partNumber]?.replaced.map(({ id }) => id) ?? []
-            if (isFromPockets) void pocketPicker.pickReplacement(part, takenIds)
-            else showToast(`${partName(t, part)} · ${t('Missing')}`)
-          }}
-        />
-      ))}
+      {missing.map((part) => {
+        const takenIds = taken[part.partNumber]?.replaced.map(({ id }) => id) ?? []
+        const isReplaced = isFromPockets && takenIds.length >= part.quantity
+        return (
+          <PartTile
+            key={`missing ${part.partNumber}`}
+            name={isReplaced ? partLabel(t, part) : `${partLabel(t, part)}, ${t('Missing')}`}
+            picture={part.imageUrl}
+            otherPictures={part.otherColours?.map(({ imageUrl }) => imageUrl)}
+            caption={`×${part.quantity}`}
+            missing={!isReplaced}
+            done={isReplaced}
+            onTap={() => {
+              if (isFromPockets) void pocketPicker.pickReplacement(part, takenIds)
+              else showToast(`${partName(t, part)} · ${t('Missing')}`)
+            }}
+          />
+        )
+      })}
     </div>
   )
 }
