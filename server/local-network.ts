@@ -4,10 +4,18 @@ import { encodeQR } from 'qr'
 const virtualNetwork =
   /^(docker|podman|lxd|lxc|incus|br-|virbr|vmnet|vboxnet)|VirtualBox|VMware|\((WSL|Default Switch)/
 
-/** `isVirtual`: returns the addresses in networks of virtual machines and containers, which phones can't reach. */
-export function localAddresses(isVirtual = false): string[] {
+export function localAddresses(): string[] {
+  return addressesIn((network) => !virtualNetwork.test(network))
+}
+
+/** Returns this computer's addresses for its virtual machines and containers, which phones can't reach. */
+export function virtualAddresses(): string[] {
+  return addressesIn((network) => virtualNetwork.test(network))
+}
+
+function addressesIn(isIncluded: (network: string) => boolean): string[] {
   return Object.entries(networkInterfaces())
-    .flatMap(([name, entries = []]) => (virtualNetwork.test(name) === isVirtual ? entries : []))
+    .flatMap(([network, entries = []]) => (isIncluded(network) ? entries : []))
     .filter(({ family, internal }) => family === 'IPv4' && !internal)
     .map(({ address }) => address)
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { checkConfig } from './config'
 import { readOrCreateCertificate } from './http/certificate'
-import { localAddresses, printAddress } from './local-network'
+import { localAddresses, printAddress, virtualAddresses } from './local-network'
 import { startServer, type RunningServer } from './server'
 import { readSettings } from './settings'
 import { explainError } from './start-error'
@@ -36,8 +36,9 @@ async function start(): Promise<void> {
     console.log(`There was no data in ${settings.dataFolder} yet: the server starts from scratch.`)
 
   if (!certificate) return console.log(`Ready: http://${settings.host}:${server.port}`)
-  const isReachable = !localAddresses(true).includes(certificate.firstAddress ?? '')
-  const firstAddress = isReachable ? certificate.firstAddress : undefined
+  // Phones have never opened the app at a virtual address, so a change of it doesn't matter.
+  const isVirtual = virtualAddresses().includes(certificate.firstAddress ?? '')
+  const firstAddress = isVirtual ? undefined : certificate.firstAddress
   // Prefers the address at which phones have opened the app so far. At another one they would treat it as a
   // new app.
   const address = addresses.find((address) => address === firstAddress) ?? addresses[0]

@@ -83,8 +83,8 @@ export function installPackages() {
     } catch {
       // There are no packages yet, or the folder can't be renamed because it is a mount point.
     }
-    // On Windows, npm is a script, which only a shell can run. Without `--include=dev`, it leaves out the build
-    // tools if `NODE_ENV` is `production`.
+    // On Windows, npm is a script, which only a shell can run. Without `--include=dev`, it leaves out the
+    // build tools if `NODE_ENV` is `production`.
     const isInstalled =
       run('npm ci --include=dev --no-audit --no-fund --loglevel=error', [], { shell: true }) === 0
     if (!isInstalled && existsSync(backup)) {

@@ -31,8 +31,8 @@ interface PendingSignIn {
 }
 
 /**
- * Challenges and verifiers are 32 bytes in Base64url. An app without a pending sign-in has no verifier, so nobody
- * can make it sign in to another account with a link.
+ * Challenges and verifiers are 32 bytes in Base64url. An app without a pending sign-in has no verifier, so
+ * nobody can make it sign in to another account with a link.
  */
 const secretSchema = v.pipe(v.string(), v.regex(/^[\w-]{43}$/))
 const codeRequestSchema = v.object({ code: v.string(), verifier: secretSchema })

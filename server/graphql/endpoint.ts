@@ -46,7 +46,7 @@ export function graphqlRoute(services: Services, topics: readonly Topic[], switc
   })
 
   const queues = new OperationQueues()
-  // Photos have their own, because they wait for recognition.
+  // Photos have queues of their own, so that other operations don't wait until bricks are recognised.
   const photoQueues = new OperationQueues()
   return {
     method: 'POST',

@@ -1,8 +1,8 @@
 import { Queue, type Sender } from '../queue'
 
 /**
- * Limits how many operations run at the same time, for each user and for each address. Each operation may need
- * several megabytes for its response.
+ * Limits how many operations run at the same time, for each user and for each address. Each operation may
+ * need several megabytes for its response.
  */
 export class OperationQueues {
   /** The app sends no more than ten operations at once. */

@@ -87,8 +87,8 @@ export class AppFiles {
   }
 
   async #read(name: string): Promise<AppFile | undefined> {
-    // Otherwise the same file would be cached again for each address with extra slashes or, on Windows and macOS,
-    // with other upper and lower case.
+    // Otherwise the same file would be cached again for each address with extra slashes or, on Windows and
+    // macOS, with other upper and lower case.
     const path = await realpath(join(this.folder, normalize(name))).catch(() => '')
     const fileStats = await stat(path).catch(() => undefined)
     if (!fileStats?.isFile()) return undefined

@@ -112,8 +112,8 @@ export function runStartUpAfterFirstPage(services: Services): void {
     saveTimeZone(preferences)
     // Renders the other tabs in advance, so that they appear immediately when tapped.
     await navigator.loadOtherTabs()
-    // Waits until the service worker has cached all files, so that loading the pages' code needs no network. Without
-    // a valid certificate, there is none, and `ready` waits for ever.
+    // Waits until the service worker has cached all files, so that loading the pages' code needs no network.
+    // Without a valid certificate, there is none, and `ready` waits for ever.
     await Promise.race([window.navigator.serviceWorker?.ready, wait(10_000)])
     await navigator.prefetchAll()
   })

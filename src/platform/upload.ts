@@ -1,8 +1,8 @@
 /** Uploads that finish sooner report no progress. */
 const progressDelayMs = 1500
 /**
- * If nothing has been sent for this long, the connection is dead, even if the browser reports no error. Longer than
- * a busy server lets photos wait (`maxWaitMs`).
+ * If nothing has been sent for this long, the connection is dead, even if the browser reports no error.
+ * Longer than a busy server lets photos wait (`maxWaitMs`).
  */
 const stallTimeoutMs = 60_000
 

@@ -63,8 +63,8 @@ async function runDetector(
 }
 
 /**
- * The boxes of two long diagonal bricks side by side overlap like those of a single brick, but their centres are a
- * breadth apart.
+ * The boxes of two long diagonal bricks side by side overlap like those of a single brick, but their centres
+ * are a breadth apart.
  */
 function isSameBrick(a: Detection, b: Detection): boolean {
   const sidewaysDistance = Math.abs((a.x - b.x) * Math.sin(b.angle) - (a.y - b.y) * Math.cos(b.angle))

@@ -18,7 +18,8 @@ export const app: Topic = {
      );
      create index push_devices_of_user on push_devices (user_id);`,
     'alter table users drop column push_address;',
-    // After signing out, the phone's account is deleted, and the user's messages must no longer reach the phone.
+    // After signing out, the phone's account is deleted, and the user's messages must no longer reach the
+    // phone.
     {
       day: '2027-01-03',
       sql: `alter table push_devices add column account_id text references accounts on delete cascade;

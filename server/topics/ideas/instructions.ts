@@ -18,8 +18,7 @@ export function currentPage({ db, userId }: Context, idea: Idea): number {
 
 /**
  * Saves the page that the user has reached, unless a more recent one is saved already, for example from
- * another phone. `times`: when the user left the page, if that was not just now, and when the phone has sent it,
- * both by the phone's clock.
+ * another phone. `times`: given if the user left the page earlier; both times are from the phone's clock.
  */
 export function saveCurrentPage(
   context: Context,
@@ -30,8 +29,8 @@ export function saveCurrentPage(
   const idea = findIdea(context, ideaId)
   if (page < 0 || page >= idea.pages.length) throw badInput('These instructions have no such page')
   const now = context.now().getTime()
-  const clockOffset = times?.sentAt ? now - Date.parse(times.sentAt) : 0
-  const time = times ? Date.parse(times.leftAt) + clockOffset : now
+  const clockOffsetMs = times?.sentAt ? now - Date.parse(times.sentAt) : 0
+  const time = times ? Date.parse(times.leftAt) + clockOffsetMs : now
   if (Number.isNaN(time)) throw badInput('The time is invalid')
   const { db, userId, limits } = context
   if (!db.get('select 1 from building_progress where user_id = ? and idea_id = ?', userId, idea.id))
@@ -43,8 +42,8 @@ export function saveCurrentPage(
     userId,
     idea.id,
     page,
-    // The clock of a phone with an older app may be ahead, but the saved time must not be in the future: the last condition above
-    // would let even an older page replace this one.
+    // Older apps don't send `sentAt`, so `time` may be in the future if the phone's clock is ahead. The last
+    // condition above would then let even an older page replace this one.
     new Date(Math.min(time, now)).toISOString(),
     // If the server's clock was set back, the saved page may have a time in the future. This value lets the
     // new page replace it anyway.

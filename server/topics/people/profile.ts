@@ -41,13 +41,13 @@ export function findUser(
   id: string | null | undefined,
   username: string | null | undefined,
 ): string | null {
-  const idOrName = id || (username ?? '')
+  const name = username ?? ''
   const found = id
     ? db.get<{ id: string }>('select id from users where id = ?', id)?.id
-    : findUserByName(db, idOrName)
-  return (
-    found ?? db.get<{ id: string }>('select user_id id from old_names where name = ?', idOrName)?.id ?? null
-  )
+    : findUserByName(db, name)
+  if (found) return found
+  // `old_names` also contains the ids of merged users.
+  return db.get<{ id: string }>('select user_id id from old_names where name = ?', id || name)?.id ?? null
 }
 
 function findUserByName(db: Database, name: string): string | undefined {

@@ -5,15 +5,15 @@ import { maxScanNumber } from './validation'
 import type { ScanRow } from './scan'
 
 /**
- * Makes room for a new quick-play scan, of which each user has only one. The old one becomes a pocket if it is from
- * another phone, where somebody may still be building from it, or if the user is only trying the demo photo. Returns
- * the number of that pocket, or null if the old scan was deleted.
+ * Makes room for the scan `next`, because each user has only one quick-play scan. Returns the number of the
+ * pocket into which the old scan was turned, or null if it was deleted.
  */
 export function replaceQuickPlayScan(
   { db, account, language }: Context,
   old: ScanRow,
   next: ScanRow,
 ): number | null {
+  // The user may still be building on the other phone, and must not lose their own scan by trying the demo.
   if (!old.is_demo && (next.is_demo || old.account_id !== account)) return moveToPocket(db, old, language)
   db.run('delete from scans where id = ?', old.id)
   return null

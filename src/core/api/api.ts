@@ -23,8 +23,8 @@ export interface RequestOptions<Data = unknown> {
   /** Whether the cached response stays valid when the user's bricks change. */
   isIndependentOfParts?: boolean
   /**
-   * The only source of bricks on which the cached response depends. By default, this is the variable `data_source`,
-   * or all sources.
+   * The only source of bricks on which the cached response depends. By default, this is the variable
+   * `data_source`, or all sources.
    */
   dependsOnSource?: 'CURRENT'
   /** Returns the fields that the mutation has changed, to update cached responses. */

@@ -370,7 +370,7 @@ describe('a cached response', () => {
     const noPockets = { variables: { data_source: 'POM' } }
     const idea = { variables: { id: 'idea' }, isIndependentOfParts: true }
     for (const request of [pile, noPockets, idea]) await requestThing(api, request)
-    await wait(2)
+    await wait(2) // the cache compares times in milliseconds
     responseCache.resetPartsVersions(session.uid!)
     server.isUnreachable = true
     expect(await requestThing(api, pile)).toBe('offline')
@@ -384,7 +384,7 @@ describe('a cached response', () => {
     const variables = { data_source: 'CURRENT' }
     server.parts = { CURRENT: 5 }
     await requestThing(api, { variables })
-    await wait(2)
+    await wait(2) // the cache compares times in milliseconds
     server.parts = { CURRENT: 2 }
     server.thing = 'restored brick'
     await requestThing(api, { variables })

@@ -57,8 +57,8 @@ interface RecentChanges {
   readonly uid: string
   readonly parts: PartsVersions
   /**
-   * When the app has switched to this user, or found that the operator has restored a backup. Older responses may
-   * contain other bricks.
+   * Time when the app switched to this user, or noticed that the operator has restored a backup. Responses
+   * from before that may contain other bricks.
    */
   readonly userSince?: number
   /** Fields that the user has changed, by object id. `at`: time of the last change, `now`: the new values. */
@@ -120,6 +120,7 @@ export class ResponseCache {
    */
   updatePartsVersions(uid: string, parts: PartsVersions, sentAt: number): void {
     const changes = this.#recentChangesOf(uid)
+    // A source without bricks has no version, which also counts as older.
     const isOlder = Object.entries(changes.parts).some(([source, version]) => !(parts[source]! >= version))
     const newer = Object.entries(parts).filter(([source, version]) => version > (changes.parts[source] ?? 0))
     if (!isOlder && !newer.length) return

@@ -27,6 +27,24 @@ export function splitByAvailability(
   return { found, missing }
 }
 
+/** A brick that the user has taken out of a pocket for an idea. `partNum`: number of the part in the idea. */
+export type PickedBrick = Pick<Brick, 'partId' | 'partNum'>
+
+/**
+ * Returns the bricks that can be used for an idea: those picked for it, and the available ones. `userBricks`
+ * doesn't contain for which idea a brick was picked, and lacks some of the picked bricks.
+ */
+export function usableBricks(
+  pickedBricks: readonly PickedBrick[],
+  userBricks: readonly Brick[],
+): readonly PickedBrick[] {
+  const pickedIds = new Set(pickedBricks.map(({ partId }) => partId))
+  const availableBricks = userBricks.filter(
+    ({ partId, isAvailable }) => isAvailable && !pickedIds.has(partId),
+  )
+  return [...pickedBricks, ...availableBricks]
+}
+
 /** Groups parts by `categoryGroup`, in the order in which the groups first occur. */
 export function groupByCategoryGroup(
   parts: readonly CatalogPart[],

@@ -14,8 +14,8 @@ export type PushMessage = v.InferOutput<typeof messageSchema>
 /** Interface of a push service, so that another one can replace `ServerPush`. */
 export interface PushClient {
   /**
-   * Returns the token with which the server can reach this device, also while the app is closed. Throws if the
-   * server doesn't respond.
+   * Returns the token with which the server can reach this device, also while the app is closed. Throws if
+   * the server doesn't respond.
    */
   getToken(): Promise<string>
   /**

@@ -61,7 +61,7 @@ export interface InstructionsState {
 
 type InstructionsServices = PickServices<'api' | 'events' | 'ideaProgress'>
 
-/** Time without turning the page until it is sent to the server. */
+/** How long a page must be open before it is saved on the server. */
 const reportDelayMs = 2000
 
 /** Number of next pages whose images are preloaded. */
@@ -223,8 +223,8 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
 
   /**
    * Saves on the server which page is open. Called soon after a page was opened, and when the user closes the
-   * instructions or leaves the app, which may then be closed for good. Each page is sent only once, because the
-   * user may have continued on another phone since.
+   * instructions or leaves the app, which may then be closed for good. Each page is sent only once, because
+   * the user may have continued on another phone since.
    */
   async instructionProgressSyncRequested(): Promise<void> {
     // Until the pages have loaded, the last viewed page is unknown.
@@ -234,8 +234,8 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   }
 
   /**
-   * Doesn't wait until the user leaves the page: they may have continued on another phone by then, and this
-   * page would replace the one reached there.
+   * Saves the open page on the server after a moment, not only when the user leaves it. They may have
+   * reached another page on another phone by then, which this page would replace.
    */
   #reportPageSoon(): void {
     clearTimeout(this.#reportTimer)
@@ -289,8 +289,8 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
         await loadImageFile(imageUrl, 'low')
         this.#cachedPictureUrls.add(imageUrl)
       } catch (error) {
-        // A `TypeError` means that the phone is offline, so caching stops until the next page is opened. After
-        // other errors, such as a missing image, it continues with the next image.
+        // A `TypeError` means that the phone is offline, so caching stops until the next page is opened.
+        // After other errors, such as a missing image, it continues with the next image.
         if (error instanceof TypeError) return
       }
     }

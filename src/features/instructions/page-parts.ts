@@ -1,4 +1,8 @@
-import { splitByAvailability, type PartsAvailability } from '../../core/models/parts-availability'
+import {
+  splitByAvailability,
+  type PartsAvailability,
+  usableBricks,
+} from '../../core/models/parts-availability'
 import type { Box, Brick } from '../../core/models/brick'
 import type { InstructionsState } from './instructions-bloc'
 import { type PagePartProgress, pickedBricks } from './progress/records'
@@ -52,12 +56,8 @@ export function partsOfIdea({
 }: InstructionsState): PartsAvailability {
   if (!idea) return noParts
   if (!userParts) return { found: idea.parts, missing: [] }
-  // Only the progress saved on the phone records for which idea a brick was taken. `userParts` doesn't
-  // contain that, and lacks some of the taken bricks.
-  const takenBricks = partsSource === 'multiscan' ? pickedBricks(progress) : []
-  const takenIds = new Set(takenBricks.map(({ partId }) => partId))
-  const availableBricks = userParts.filter(({ partId, isAvailable }) => isAvailable && !takenIds.has(partId))
-  return splitByAvailability(idea.parts, [...takenBricks, ...availableBricks])
+  const picked = partsSource === 'multiscan' ? pickedBricks(progress) : []
+  return splitByAvailability(idea.parts, usableBricks(picked, userParts))
 }
 
 const noPartsTaken: Readonly<Record<string, PagePartProgress>> = {}

@@ -1,6 +1,6 @@
 import type { ScanMode } from '../../core/models/scan-mode'
 import type { UserPartsInfo } from '../../core/models/user-parts-info'
-import { useCurrentHour } from '../../core/use-current-hour'
+import { useHourlyRender } from '../../core/use-hourly-render'
 import { RadioMark, Icon, Pressable } from '../../design-system'
 import { type Text, useText } from '../../l10n'
 import { daysSince } from './scan-age'
@@ -35,7 +35,7 @@ export function SourceRow({ mode, data, isSelected, isOpen, onTap }: SourceRowPr
   const t = useText()
   const isFilled = hasParts(data, mode)
   const isDemo = mode === 'single' && data.isDemo
-  useCurrentHour()
+  useHourlyRender()
   const days = mode === 'single' ? daysSince(data.scanDate) : 0
   return (
     <Pressable

@@ -122,8 +122,8 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   }
 
   /**
-   * Called whenever the user's bricks may have changed. `source`: selected after loading, if given, also if the
-   * phone closes the app before.
+   * Called whenever the user's bricks may have changed. `source`: selected after loading, even if the phone
+   * closes the app before that.
    */
   async load(source?: ScanMode): Promise<void> {
     if (source) {
@@ -135,14 +135,9 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
 
   #applyResponse(data: UserPartsInfo): void {
     const selectedSource = this.#pendingSource ?? this.#chooseSource(data)
-    const findPocket = (photoUrl?: string) =>
-      data.multiscan.items.find(({ imageUrl }) => imageUrl === photoUrl)
-    const pocket = findPocket(this.#pilePhotoUrl)?.number
-    const oldPhotoUrl = this.#replacedPhotoUrl ?? this.#pilePhotoUrl
-    this.#replacedPhotoUrl = undefined
+    const pocket = findPocket(data, this.#pilePhotoUrl)?.number
+    this.#deleteUnusedPhoto(data)
     this.#pilePhotoUrl = pilePhotoUrlOf(data)
-    if (oldPhotoUrl && oldPhotoUrl !== this.#pilePhotoUrl && !findPocket(oldPhotoUrl))
-      void deleteCachedImage(oldPhotoUrl)
     this.#pendingSource = undefined
     this.emit({
       status: 'success',
@@ -154,6 +149,14 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
     })
     this.services.preferences.set(lastPartsPreference, data)
     if (pocket) this.services.events.send('PileMovedToPocket', { pocket })
+  }
+
+  /** Deletes the photo of the previous quick-play scan from the phone, unless that scan is now a pocket. */
+  #deleteUnusedPhoto(data: UserPartsInfo): void {
+    const photoUrl = this.#replacedPhotoUrl ?? this.#pilePhotoUrl
+    this.#replacedPhotoUrl = undefined
+    if (photoUrl && photoUrl !== pilePhotoUrlOf(data) && !findPocket(data, photoUrl))
+      void deleteCachedImage(photoUrl)
   }
 
   /** Sends `PartsChanged` if another phone of the user has changed the bricks. */
@@ -226,6 +229,8 @@ export class UserPartsDataBloc extends LoadingHolder<UserPartsDataState> {
   }
 }
 
+const findPocket = ({ multiscan }: UserPartsInfo, photoUrl: string | undefined) =>
+  multiscan.items.find(({ imageUrl }) => imageUrl === photoUrl)
 const pilePhotoUrlOf = ({ single }: UserPartsInfo) => single.items[0]?.imageUrl
 
 export function hasParts(data: UserPartsInfo, mode: ScanMode): boolean {

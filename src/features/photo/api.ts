@@ -26,8 +26,8 @@ export function withReviewStatus(
 }
 
 /**
- * Returns the photo that the user has posted of an idea, or null if there is none. `photoHash`: given to find a
- * certain photo instead of the newest.
+ * Returns the photo that the user has posted of an idea, or null if there is none. `photoHash`: given to find
+ * a certain photo instead of the newest.
  */
 export async function fetchOwnPhoto(
   { api, config, events }: PickServices<'api' | 'config' | 'events'>,

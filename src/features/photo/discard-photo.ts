@@ -7,8 +7,8 @@ import { pendingPhotos } from './pending-photos'
 type Services = PickServices<'api' | 'auth' | 'config' | 'events'>
 
 /**
- * Deletes a photo that could not be posted. If only the response to its upload was lost, the server has posted
- * it, so this also deletes the post, as soon as the server is reachable.
+ * Deletes a photo that could not be posted. If only the response to its upload was lost, the server has
+ * posted it, so this also deletes the post, as soon as the server is reachable.
  */
 export async function discardPhoto(services: Services, key: string): Promise<void> {
   await pendingPhotos.discard(key)
@@ -22,8 +22,8 @@ export function watchDiscardedPhotos(services: Services): void {
 }
 
 /**
- * `isFinal`: whether to forget photos that the server doesn't have. Until the next start, it may still be saving
- * them.
+ * `isFinal`: whether to forget photos that the server doesn't have. Until the next start, it may still be
+ * saving them.
  */
 async function deleteDiscardedPosts(services: Services, isFinal: boolean): Promise<void> {
   for (const { key, ideaId, hash } of await pendingPhotos.findDiscarded(services.auth.state.userId))

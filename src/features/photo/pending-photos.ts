@@ -14,11 +14,11 @@ export interface PageReference {
 }
 
 /**
- * Photos that are not posted yet. They are saved on the device, so that after a reload the user doesn't have to
- * build the model again. If saving fails, the photo can still be posted.
+ * Photos that are not posted yet. They are saved on the device, so that after a reload the user doesn't have
+ * to build the model again. If saving fails, the photo can still be posted.
  *
- * The keys are "USER idea ID" or "USER puzzle ID". Of a discarded photo of an idea, only the hash is kept, as the
- * fourth word of a key.
+ * The keys are "USER idea ID" or "USER puzzle ID". Of a discarded photo of an idea, only the hash is kept, as
+ * the fourth word of a key.
  */
 export const pendingPhotos = {
   async read(key: string): Promise<Blob | undefined> {
@@ -52,8 +52,8 @@ export const pendingPhotos = {
   },
 
   /**
-   * Deletes a photo, but keeps the hash for `findDiscarded` if the photo shows an idea. Photos of puzzles never
-   * become public.
+   * Deletes a photo, but keeps the hash for `findDiscarded` if the photo shows an idea. Photos of puzzles
+   * never become public.
    */
   async discard(key: string): Promise<void> {
     const photo = await pendingPhotos.read(key)

@@ -95,8 +95,8 @@ export class ScansSummaryBloc extends LoadingHolder<ScansSummaryState> {
   }
 
   /**
-   * Called when the user has saved a new pocket, because reloading the pockets may take long or fail. The next
-   * pocket needs another number.
+   * Called when the user has saved a new pocket, because reloading the pockets may take long or fail. The
+   * next pocket needs another number.
    */
   pocketAdded(scanNumber: number): void {
     if (scanNumber < maxScanNumber)

@@ -1,5 +1,5 @@
 import type { UserPartsInfo } from '../../core/models/user-parts-info'
-import { useCurrentHour } from '../../core/use-current-hour'
+import { useHourlyRender } from '../../core/use-hourly-render'
 import { AppImage, Pressable, ScanFrame } from '../../design-system'
 import { useText } from '../../l10n'
 import { daysSince } from '../parts-source'
@@ -13,7 +13,7 @@ interface ScanCardProps {
 /** Photo of the quick-play scan. A tap shows the bricks that were found in it. */
 export function ScanCard({ data, onTap }: ScanCardProps) {
   const t = useText()
-  useCurrentHour()
+  useHourlyRender()
   const days = daysSince(data.scanDate)
   const count = t('bricksCount', { count: data.single.brickCount })
   return (

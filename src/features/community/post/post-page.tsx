@@ -4,7 +4,7 @@ import type { PageArguments } from '../../../core/navigation/route'
 import { useNavigator } from '../../../core/navigation/navigator'
 import type { PickServices } from '../../../core/services'
 import { sitePageUrl } from '../../../core/settings/app-config'
-import { useCurrentHour } from '../../../core/use-current-hour'
+import { useHourlyRender } from '../../../core/use-hourly-render'
 import { useStateOf } from '../../../core/use-state-of'
 import {
   AppImage,
@@ -73,7 +73,7 @@ interface PostProps extends PostPageProps, PostDetails {}
 
 function Post({ page, post, photosCount, likes, follows, args }: PostProps) {
   const t = useText()
-  useCurrentHour()
+  useHourlyRender()
   const navigator = useNavigator()
   const language = useLanguage()
   const { imageUrl, idea, author, reviewStatus } = post

@@ -72,8 +72,8 @@ async function openPage(overrides: Responses = {}) {
   events.on('PartsChanged', () => receivedEvents.push('parts'))
   const userParts = new UserPartsDataBloc(services)
   const savedIdeas = createSavedIdeas(services.api, events)
-  const takenBricks = async () => [{ partId: 'taken', partNum: '3001' }]
-  const ideaProgress = { takenBricks } as never
+  const findPickedBricks = async () => [{ partId: 'taken', partNum: '3001' }]
+  const ideaProgress = { findPickedBricks } as never
   const open = () =>
     new IdeaPageBloc(
       { ...services, userParts, savedIdeas, ideaProgress, abuseReports: null as never },

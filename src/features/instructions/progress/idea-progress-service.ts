@@ -1,4 +1,5 @@
 import { ApiError, throwUnlessApiError } from '../../../core/api/api'
+import type { PickedBrick } from '../../../core/models/parts-availability'
 import type { PickServices } from '../../../core/services'
 import type { Preference } from '../../../core/storage/preferences'
 import { currentLanguage } from '../../../l10n'
@@ -60,8 +61,8 @@ export class IdeaProgressService {
   /** Ids of bricks that were taken or put back recently. The server may not have saved these changes yet. */
   readonly #pendingBrickIds = new Set<string>()
   /**
-   * Progress by user id that `store` hasn't saved yet. If the phone's storage is full, it stays here until the
-   * app is closed.
+   * Progress by user id that `store` hasn't saved yet. If the phone's storage is full, it stays here until
+   * the app is closed.
    */
   readonly #unsavedProgress = new Map<string, UserIdeasProgress>()
 
@@ -127,8 +128,8 @@ export class IdeaProgressService {
     return new Set(ids.filter((id) => !taken.has(id) && !this.#pendingBrickIds.has(id)))
   }
 
-  /** Returns the bricks that the user has taken out of their pockets for an idea. */
-  async takenBricks(ideaId: string): Promise<ReturnType<typeof pickedBricks>> {
+  /** Returns the bricks that were picked for an idea and are not back in their pockets. */
+  async findPickedBricks(ideaId: string): Promise<readonly PickedBrick[]> {
     const progress = (await this.#readProgress(this.#userId)).ideas[ideaId]
     if (!progress) return []
     const returned = await this.findReturnedBricks(progress).catch(throwUnlessApiError)

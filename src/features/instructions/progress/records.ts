@@ -1,5 +1,5 @@
 import { isEqual } from '../../../core/is-equal'
-import type { Brick } from '../../../core/models/brick'
+import type { PickedBrick } from '../../../core/models/parts-availability'
 
 /** Identifies a part on a page of an idea. */
 export interface PartLocation {
@@ -68,11 +68,8 @@ export function withPages({ ideaId, pages }: IdeaProgress, pageCount: number): I
   return { ideaId, pages: [...pages, ...newPages] }
 }
 
-/**
- * Returns the bricks that were taken for an idea, without those that replace others. `partNum`: number of the part in
- * the instructions.
- */
-export function pickedBricks(progress: IdeaProgress | null | undefined): Pick<Brick, 'partId' | 'partNum'>[] {
+/** Returns the bricks that were taken for an idea, without those that replace missing parts. */
+export function pickedBricks(progress: IdeaProgress | null): readonly PickedBrick[] {
   const parts = progress?.pages.flatMap((page) => Object.entries(page.parts)) ?? []
   return parts.flatMap(([partNum, { picked }]) => picked.map((partId) => ({ partId, partNum })))
 }

@@ -45,14 +45,14 @@ export class BricksPageBloc extends LoadingHolder<BricksPageState> {
   readonly #latestLoad = this.createLatestGuard()
   readonly load = this.createLoader({
     latestGuard: this.#latestLoad,
-    request: () => this.#fetchUnlessChanged(),
+    request: () => this.#fetchUntilUnchanged(),
     onSuccess: (loaded) => this.#applyLoaded(loaded),
     onStatus: (status) => this.#applyStatus(status),
   })
   /** Reloads the bricks after a change on another page or phone. */
   readonly #revalidate = this.createLoader({
     latestGuard: this.#latestLoad,
-    request: () => this.#fetchUnlessChanged(),
+    request: () => this.#fetchUntilUnchanged(),
     onSuccess: (loaded) => {
       if (isEqual(loaded.bricks, loaded.savedBricks)) this.emit({ scans: loaded.scans })
       else this.#applyLoaded(loaded)
@@ -84,11 +84,8 @@ export class BricksPageBloc extends LoadingHolder<BricksPageState> {
     this.onClose(services.events.on('BricksSaved', ({ by }) => by !== this.pile && this.updateShownBricks()))
   }
 
-  /**
-   * If the user changes some bricks before the server responds, the response is outdated, and they are loaded
-   * again.
-   */
-  async #fetchUnlessChanged(): Promise<LoadedBricks & { readonly savedBricks: readonly Brick[] }> {
+  /** Loads the bricks, and again if the user has changed some before the server responded. */
+  async #fetchUntilUnchanged(): Promise<LoadedBricks & { readonly savedBricks: readonly Brick[] }> {
     for (;;) {
       const savedBricks = await this.pile.whenSaved()
       const loaded = await this.fetch()

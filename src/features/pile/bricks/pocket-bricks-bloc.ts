@@ -41,7 +41,9 @@ export class PocketBricksBloc extends BricksPageBloc {
   }
 }
 
-/** Loads the pockets again, because another phone may have added some. If that fails, the known ones remain. */
+/**
+ * Loads the pockets again, because another phone may have added some. If that fails, the known ones remain.
+ */
 async function loadPockets(scans: ScansSummaryBloc): Promise<readonly ScanSummary[]> {
   await scans.load()
   const { status, ownScans } = scans.state

@@ -14,6 +14,7 @@ export class TakenBricks extends StateHolder<TakenBricksState> {
   readonly #recordedIds: Set<string>
   /** Whether each brick is taken according to the last change that was saved. */
   readonly #savedStates = new Map<string, boolean>()
+  /** Identifies the latest toggle of each brick. */
   readonly #latestToggles = new Map<string, object>()
 
   /** `onChange`: called when the user takes a brick, or puts back any brick, also one of another build. */
@@ -41,7 +42,7 @@ export class TakenBricks extends StateHolder<TakenBricksState> {
     if (this.#latestToggles.get(partId) !== toggle) return
     const isNowTaken = this.#savedStates.get(partId)!
     this.#show(partId, isNowTaken)
-    // If the change is saved, the brick may have been taken for another page or build, which has lost it now.
+    // A brick that was put back may have been taken for another page or build, which must lose it, too.
     if (!isNowTaken && (isSaved || this.#recordedIds.has(partId))) this.#record(brick, false)
   }
 

@@ -13,7 +13,9 @@ import type { ReviewAnalytics } from './review-analytics'
 
 declare module '../../../core/events' {
   interface AppEvents {
-    /** Sent when the review closes. `verifiedParts`: number of its bricks that the user has reviewed so far. */
+    /**
+     * Sent when the review closes. `verifiedParts`: number of its bricks that the user has reviewed so far.
+     */
     ReviewClosed: { readonly scanId: string; readonly verifiedParts: number; readonly totalParts: number }
   }
 }

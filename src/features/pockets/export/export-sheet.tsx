@@ -37,8 +37,8 @@ export async function openExportSheet(
     { label: getText()('Export parts'), background: 'grey' },
   )
   if (!file) return false
-  // The share dialogs of computers can't save a file. Browsers open them only shortly after a tap: if the server took
-  // too long, the file is downloaded.
+  // The share dialogs of computers can't save a file. Browsers open them only shortly after a tap: if the
+  // server took too long, the file is downloaded.
   if (matchMedia('(pointer: fine)').matches) saveFile(file)
   else if ((await shareFile(file).catch(() => saveFile(file))) === 'cancelled') return false
   return true

@@ -36,8 +36,8 @@ export class OfferedScansBloc extends LoadedBloc<OfferedScans> {
   }
 
   /**
-   * Whether the app on the iPhone's home screen won't show the pockets. It has its own storage and, unless the user
-   * has signed in, its own user. Links and the phone's camera open the browser.
+   * Whether the app on the iPhone's home screen won't show the pockets. It has its own storage and, unless
+   * the user has signed in, its own user. Links and the phone's camera open the browser.
    */
   get isOnlyForBrowser(): boolean {
     return isIos() && !isIosHomeScreenApp() && this.services.auth.state.isAnonymous

@@ -41,11 +41,11 @@ export async function openTransferSheet(services: Services, transfer: Transfer):
     scans,
     ({ exportGroups, ownScans }) => {
       if (transfer.exportId in exportGroups) return 'offered'
-      // Also true until the pockets have been reloaded after the offer.
       const isOwn = ownScans.some(({ id }) => id === transfer.pockets[0]?.id)
-      return isOwn ? 'own' : 'gone'
+      // The pockets are still in `ownScans` until they have been reloaded after the offer.
+      return isOwn ? 'notOffered' : 'accepted'
     },
-    (place) => place === 'offered' || close(true),
+    (status) => status === 'offered' || close(true),
   )
   const isGone = await openSheet<true>(
     (closeSheet) => {

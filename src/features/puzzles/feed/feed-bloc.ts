@@ -12,8 +12,8 @@ interface PuzzlesFeedState {
   /** The latest feed; null until one has loaded for the current quick-play scan. */
   readonly feed: PuzzlesFeed | null
   /**
-   * Increases when a deck replaces a solved one. The next deck may begin with the same card, if the user has also
-   * solved a puzzle of an older scan.
+   * Increases when a deck replaces a solved one. The next deck may begin with the same card, if the user has
+   * also solved a puzzle of an older scan.
    */
   readonly deckNumber: number
   /** Until the user has solved a puzzle, only the first card of the deck can be opened. */

@@ -28,8 +28,8 @@ const [photoKey, scanKey] = ['/scan-draft/photo', '/scan-draft/scan']
 const cacheNameOf = ({ mode, isDemo }: ScanKind) => `${draftCachePrefix} ${isDemo ? 'demo' : mode}`
 const minuteMs = 60 * 1000
 /**
- * Age at which a draft is deleted, because users who return later want to scan something new. A photo that waits for
- * the network is kept, however long that takes.
+ * Age at which a draft is deleted, because users who return later want to scan something new. A photo that
+ * waits for the network is kept, however long that takes.
  */
 const maxAgeMs = { finished: 15 * minuteMs, interrupted: 24 * 60 * minuteMs }
 

@@ -41,12 +41,12 @@ const revealTickMs = 30
 /** How long to wait for the user's pockets, which determine the next pocket number. */
 const pocketsTimeoutMs = 1000
 
-/**
- * Ids of the scans that are being saved. The user may already have left their scanner, and opened it again for
- * the next scan.
- */
+/** Ids of the scans that are being saved, also by scanners that the user has already closed. */
 const savingScanIds = new Set<string>()
-/** Pockets that couldn't be saved after the user had left, as the next photo may have replaced their draft. */
+/**
+ * Scans for pockets that couldn't be saved after their scanner was closed. Drafts aren't enough to restore
+ * them, because the next photo replaces the draft.
+ */
 let unsavedPockets: (ScanDraft & { readonly userId: string })[] = []
 
 const firstPuzzleScanDatePreference = numberPreference('firstPuzzleScanDateKey')
@@ -179,7 +179,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
         isPhotoKept: !isServerReached(error),
         isServerBusy: isServerBusy(error),
       })
-      // The draft tells whether the photo is waiting.
+      // Updates `isPhotoKept` in the draft, which determines how long the draft is kept.
       if (wasWaiting || this.state.isPhotoKept) this.#saveDraft(blob)
       return throwUnlessApiError(error)
     }
@@ -217,11 +217,11 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   /**
-   * Saves the scan and notifies the rest of the app. Returns `outdated` if there is nothing to save, or if the
-   * user has left the scanner or started another scan meanwhile.
+   * Saves the scan and notifies the rest of the app. Returns `outdated` if there is nothing to save, or if
+   * the user has left the scanner or started another scan meanwhile.
    */
   async scanFinishRequested(): Promise<'saved' | 'failed' | 'outdated'> {
-    const { api, events, preferences, scans } = this.services
+    const { api, events, scans } = this.services
     let scan = this.state
     const photo = this.#photo
     const isCurrent = this.#isCurrent
@@ -256,6 +256,16 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     } finally {
       savingScanIds.delete(scanId)
     }
+    this.#announceSaved(scan, pocket)
+    if (await this.#hasDraftOf(scanId, scan.scanId)) this.#deleteDraft()
+    if (!isCurrent()) return 'outdated'
+    this.emit({ finishStatus: 'success' })
+    return 'saved'
+  }
+
+  /** `pocket`: number of the pocket into which the server has turned the previous quick-play scan. */
+  #announceSaved(scan: ScannerState, pocket: number | undefined): void {
+    const { events, preferences } = this.services
     this.analytics.scanSaved(scan)
     events.send('PartsChanged', {
       source: scan.mode,
@@ -266,14 +276,10 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       incrementCounter(preferences, 'scanner_sent_captures_count')
       incrementCounter(preferences, 'scanner_sent_parts_count', scan.partsCount)
     }
-    if (await this.#hasDraftOf(scanId, scan.scanId)) this.#deleteDraft()
-    if (!isCurrent()) return 'outdated'
-    this.emit({ finishStatus: 'success' })
-    return 'saved'
   }
 
   /**
-   * Sends the photo of a scan again, and returns the new scan. Returns null if the user has left and taken a newer
+   * Sends the photo of a scan again, and returns the new scan. Returns null if the user has taken a newer
    * photo for quick play, which this one must not replace.
    */
   async #sendAgain(
@@ -311,8 +317,8 @@ export class ScannerBloc extends StateHolder<ScannerState> {
   }
 
   /**
-   * Suggested number for a new pocket. While the pockets can't be loaded, it also follows from the numbers that
-   * are stored on the phone.
+   * Suggested number for a new pocket. While the pockets can't be loaded, it also follows from the numbers
+   * that are stored on the phone.
    */
   get nextPocketNumber(): number {
     const { scans, userParts } = this.services
@@ -402,7 +408,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
     })
   }
 
-  /** Whether the stored draft belongs to one of these scans. Each new photo replaces it, also in another scanner. */
+  /** Whether the stored draft belongs to one of these scans. The photo of a newer scan replaces it. */
   async #hasDraftOf(...scanIds: readonly string[]): Promise<boolean> {
     const draft = await this.drafts.read(this.state).catch(() => undefined)
     return draft !== undefined && scanIds.includes(draft.scan.scanId)

@@ -1,6 +1,10 @@
 import { LoadingHolder } from '../../../../core/loading-holder'
 import type { CatalogPart } from '../../../../core/models/catalog-part'
-import { splitByAvailability } from '../../../../core/models/parts-availability'
+import {
+  type PickedBrick,
+  splitByAvailability,
+  usableBricks,
+} from '../../../../core/models/parts-availability'
 import type { LoadStatus } from '../../../../core/models/load-status'
 import type { Brick } from '../../../../core/models/brick'
 import type { ScanMode } from '../../../../core/models/scan-mode'
@@ -32,20 +36,19 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
       const { api, ideaProgress } = this.#services
       return Promise.all([
         source ? fetchUserPartsForIdea(api, this.#ideaId, source, onStale) : [],
-        // Bricks that were taken out of a pocket for this idea are at hand.
-        source === 'multiscan' ? ideaProgress.takenBricks(this.#ideaId) : [],
+        source === 'multiscan' ? ideaProgress.findPickedBricks(this.#ideaId) : [],
       ])
     },
-    onSuccess: ([bricks, taken]) => {
+    onSuccess: ([bricks, pickedBricks]) => {
       this.#userBricks = bricks
-      this.#takenBricks = taken
+      this.#pickedBricks = pickedBricks
       this.#compare()
     },
     onStatus: (status) => status !== 'loading' && this.emit({ status: 'error' }),
   })
   #ideaParts: readonly CatalogPart[] | undefined
   #userBricks: readonly Brick[] | undefined
-  #takenBricks: readonly Pick<Brick, 'partId' | 'partNum'>[] = []
+  #pickedBricks: readonly PickedBrick[] = []
 
   /** `comparesParts`: if false, all parts of the idea are listed, whether the user has them or not. */
   constructor(services: Services, ideaId: string, comparesParts: boolean) {
@@ -117,11 +120,8 @@ export class IdeaPartsBloc extends LoadingHolder<IdeaPartsState> {
   /** Does nothing until both the idea's parts and the user's bricks have loaded. */
   #compare(): void {
     if (!this.#ideaParts || !this.#userBricks) return
-    const takenIds = new Set(this.#takenBricks.map(({ partId }) => partId))
-    const { found, missing } = splitByAvailability(this.#ideaParts, [
-      ...this.#takenBricks,
-      ...this.#userBricks.filter(({ partId, isAvailable }) => isAvailable && !takenIds.has(partId)),
-    ])
+    const bricks = usableBricks(this.#pickedBricks, this.#userBricks)
+    const { found, missing } = splitByAvailability(this.#ideaParts, bricks)
     const tab = !found.length ? 'missing' : !missing.length ? 'found' : this.state.tab
     this.emit({ status: 'success', bricks: this.#userBricks, found, missing, tab })
   }
