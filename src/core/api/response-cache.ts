@@ -120,7 +120,7 @@ export class ResponseCache {
    */
   updatePartsVersions(uid: string, parts: PartsVersions, sentAt: number): void {
     const changes = this.#recentChangesOf(uid)
-    // A source without bricks has no version, which also counts as older.
+    // A source that never had bricks has no version, which also counts as older.
     const isOlder = Object.entries(changes.parts).some(([source, version]) => !(parts[source]! >= version))
     const newer = Object.entries(parts).filter(([source, version]) => version > (changes.parts[source] ?? 0))
     if (!isOlder && !newer.length) return

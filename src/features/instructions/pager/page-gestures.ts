@@ -55,6 +55,8 @@ export class PageGestures {
   }
   #tapStartedAt = 0
   #isTap = false
+  /** Whether the gesture was a pinch. The speed of its last finger doesn't turn the page. */
+  #isAfterPinch = false
   #lastTap = 0
   #tapTimer: ReturnType<typeof setTimeout> | undefined
   /** The last few movements, for calculating the speed. */
@@ -108,6 +110,7 @@ export class PageGestures {
     frame.setPointerCapture(event.pointerId)
     this.#fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
     this.#isTap = this.#fingers.size === 1
+    this.#isAfterPinch = !this.#isTap
     if (this.#isTap) {
       this.#tapStartedAt = event.timeStamp
       this.#moves = []
@@ -142,11 +145,7 @@ export class PageGestures {
   readonly #onPointerUp = (event: PointerEvent) => {
     if (!this.#fingers.delete(event.pointerId)) return
     // If one finger stays after a pinch, it starts a new gesture from its current position.
-    if (this.#fingers.size) {
-      // The point between two fingers tells nothing about the speed of the remaining one.
-      this.#moves = []
-      return this.#startGesture()
-    }
+    if (this.#fingers.size) return this.#startGesture()
     if (this.#isTap && event.type === 'pointerup') this.#handleTap(event)
     this.#finishSwipe(event.timeStamp)
     this.#options.onZoom(this.#transform.scale)
@@ -195,7 +194,7 @@ export class PageGestures {
     const [first, last] = [this.#moves[0], this.#moves.at(-1)]
     const isMoving = first && last && last.time > first.time && time - last.time < 50
     const speed = isMoving ? (last.x - first.x) / (last.time - first.time) : 0
-    const isFast = Math.abs(speed) > minSwipeSpeed
+    const isFast = !this.#isAfterPinch && Math.abs(speed) > minSwipeSpeed
     // A touch can stop an animation halfway, so the pages may already be shifted when it begins. Only the
     // movement since then counts.
     const movement = this.#offset - this.#gestureStart.offset
