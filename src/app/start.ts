@@ -6,7 +6,7 @@ import { saveTimeZone } from '../core/settings/app-config'
 import { onChange } from '../core/state-holder'
 import { wait } from '../core/wait'
 import { retryFailedImages } from '../design-system/image/app-image'
-import { showToast } from '../design-system/toast/toast'
+import { showErrorToast, showToast } from '../design-system/toast/toast'
 import { watchReviews } from '../features/community/post/watch-reviews'
 import { getText } from '../l10n'
 import { watchNativeBackTransitions } from '../platform/back-swipe'
@@ -19,7 +19,7 @@ import type { Services } from './services'
 
 /** Restores the open pages after a reload, and connects the services with each other. */
 export function startServices(services: Services): void {
-  const { settings, analytics, status, remoteConfig, navigator, events } = services
+  const { auth, settings, analytics, status, remoteConfig, navigator, events } = services
   if (settings.state.isFirstLaunch) analytics.logAnalyticsEvent('first_launch')
   analytics.logAnalyticsEvent('start_session')
 
@@ -38,6 +38,8 @@ export function startServices(services: Services): void {
       durationMs: 8000,
     }),
   )
+  // Not in the sign-in sheet: without a separate window, signing in ends with a restart of the app.
+  auth.on('signInStatus', (signInStatus) => signInStatus === 'error' && showErrorToast())
   events.on('ConnectionRestored', () => {
     void settings.loadLocale()
     retryFailedImages()

@@ -112,13 +112,21 @@ export class AuthBloc extends StateHolder<AuthState> {
 
   /** Call this in a tap handler: browsers open the provider's page in a new window only there. */
   async signInRequested(provider: SignInProvider): Promise<void> {
-    const { api, config, preferences, signInWindow } = this.services
+    const { api, config, session, preferences, signInWindow } = this.services
+    const isUnfinished = session.hasPendingSignIn
     this.emit({ signInStatus: 'loading' })
     try {
       await signInWindow.open(async (hasWindow) => {
         // If the server is unreachable, this request fails and the window closes, instead of showing the
         // browser's error page.
         await api.request(GetOrCreateUserProfileMinimal, { countryCode: deviceCountryCode() }, { timeoutMs })
+        if (isUnfinished) {
+          // The user may choose another person's account now. If the earlier sign-in finished only after that
+          // choice, the server would merge the accounts of both.
+          await this.#finishSignIn()
+          if (session.provider) throw new ApiError('The earlier sign-in has succeeded', 'refused')
+          this.emit({ signInStatus: 'loading' })
+        }
         const { verifier, challenge } = await createPkceChallenge()
         preferences.remove(signInResultPreference)
         preferences.set(verifierPreference, verifier)
@@ -131,7 +139,7 @@ export class AuthBloc extends StateHolder<AuthState> {
         return `${config.server}/auth/${provider}/start?${query}`
       })
     } catch {
-      this.emit({ signInStatus: 'error' })
+      this.emit({ signInStatus: isUnfinished && session.provider ? 'success' : 'error' })
       return
     }
     // If the window has closed without a result, the user can try again. A result that arrives later still

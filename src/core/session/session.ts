@@ -2,6 +2,7 @@ import * as v from 'valibot'
 import { ApiError } from '../api/api'
 import { toApiError, errorFromResponse } from '../api/to-api-error'
 import type { Preference, Preferences } from '../storage/preferences'
+import { wait } from '../wait'
 
 const signInProviders = ['google', 'facebook'] as const
 export type SignInProvider = (typeof signInProviders)[number]
@@ -50,6 +51,7 @@ const sessionResponseSchema = v.object({
 /** Tokens are refreshed a little before they expire, so that they are still valid on arrival. */
 const expiryMarginMs = 30_000
 const timeoutMs = 10_000
+const retryDelayMs = 400
 /**
  * Longer than `timeoutMs`, because the server accepts each sign-in code only once: after a timeout, the user
  * has to sign in again.
@@ -246,6 +248,7 @@ export class Session {
     path: 'anonymous' | 'refresh' | 'sign-in',
     body: object = {},
     token?: string,
+    isRetry = false,
   ): Promise<StoredSession> {
     try {
       const response = await this.fetch(`${this.server}/auth/${path}`, {
@@ -270,7 +273,11 @@ export class Session {
         ...account,
       }
     } catch (error) {
-      throw toApiError(error)
+      const apiError = toApiError(error)
+      if (isRetry || apiError.kind !== 'offline') throw apiError
+      // One lost request shouldn't make signing in or out fail.
+      await wait(retryDelayMs)
+      return this.#requestSession(path, body, token, true)
     }
   }
 }

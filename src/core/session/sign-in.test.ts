@@ -153,26 +153,31 @@ it('moves the data on the phone to the new user even if the response was lost', 
   expect(onProfilesMerged).toHaveBeenCalledExactlyOnceWith({ from: 'guest', to: 'frida' })
 })
 
-it.each(['sign-in', 'merge'])(
-  'processes a sign-in result that arrives during the %s of an earlier one',
-  async (step) => {
-    const app = startApp()
-    await app.auth.initUserRequested()
-    let release = () => {}
-    const released = new Promise<void>((resolve) => (release = resolve))
-    const signIn = app.authResponses['sign-in']!
-    if (step === 'sign-in') app.authResponses['sign-in'] = () => released.then(signIn)
-    app.server.mockOperation(MergeProfiles, async () => {
-      await released
-      return { merge_profiles: { target_user: { id: 'frida' } } }
-    })
-    await app.signIn()
-    await app.signIn({ code: 'next' })
-    release()
-    await settled()
-    expect(app.authRequests).toContainEqual(expect.stringMatching(/^sign-in .*"next"/))
-  },
-)
+it('processes a sign-in result that arrives while an earlier one is being processed', async () => {
+  const app = startApp()
+  await app.auth.initUserRequested()
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  const signIn = app.authResponses['sign-in']!
+  app.authResponses['sign-in'] = () => released.then(signIn)
+  await app.signIn()
+  await app.signIn({ code: 'next' })
+  release()
+  await settled()
+  expect(app.authRequests).toContainEqual(expect.stringMatching(/^sign-in .*"next"/))
+})
+
+it('finishes an interrupted sign-in instead of opening another, which would merge two accounts', async () => {
+  const app = startApp()
+  await app.auth.initUserRequested()
+  app.server.mockOperation(MergeProfiles, failOffline)
+  await app.signIn()
+  const firstUrl = app.openedUrl()
+  app.server.mockOperation(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
+  await app.auth.signInRequested('facebook')
+  expect(app.openedUrl()).toBe(firstUrl)
+  expect(app.auth.state).toMatchObject({ userId: 'frida', isAnonymous: false, signInStatus: 'success' })
+})
 
 it('leaves the result to the window that opened the sign-in, and then shows the new user', async () => {
   const app = startApp()

@@ -3,7 +3,6 @@ import { throwUnlessApiError } from '../../core/api/api'
 import type { PickServices } from '../../core/services'
 import type { SignInProvider } from '../../core/session/session'
 import { sitePageUrl } from '../../core/settings/app-config'
-import { onChange } from '../../core/state-holder'
 import { useStateOf } from '../../core/use-state-of'
 import {
   AppImage,
@@ -11,7 +10,6 @@ import {
   openSheet,
   openWebSheet,
   ProviderButton,
-  showErrorToast,
   showToast,
   Switch,
   useReplay,
@@ -60,15 +58,6 @@ function SignIn({ services, onDone }: { services: SignInServices; onDone: () => 
 
   const closeSheet = useEffectEvent(onDone)
   useEffect(() => events.on('AccountChanged', () => closeSheet()), [events])
-  useEffect(
-    () =>
-      onChange(
-        auth,
-        ({ signInStatus }) => signInStatus === 'error',
-        (hasFailed) => hasFailed && showErrorToast(),
-      ),
-    [auth],
-  )
 
   return (
     <div className={styles.sheet}>
