@@ -113,22 +113,23 @@ test('the scanner frees its memory when it is closed', async ({ app, page }) => 
   test.slow()
   await app.open()
   await app.selectTab('Workshop')
-  let bytesAfterThree = 0
+  let earlierBytes = 0
   for (let time = 1; time <= 30; time++) {
     await app.tapButton('Scan for a quick play')
     await expect(page.getByRole('button', { name: 'Take photo' })).toBeEnabled()
     await app.visiblePage.getByRole('button', { name: 'Close' }).tap()
     await expect(page.getByTestId('scannerScreen')).toHaveCount(0)
-    if (time === 3) bytesAfterThree = await measureHeapBytes(page)
+    // By then, the app has also loaded the code of all other pages, which it does after ten seconds.
+    if (time === 15) earlierBytes = await measureHeapBytes(page)
   }
-  const growth = ((await measureHeapBytes(page)) / bytesAfterThree - 1) * 100
+  const growth = ((await measureHeapBytes(page)) / earlierBytes - 1) * 100
   printResult(
-    'Growth of the memory from the 3rd to the 30th opening of the scanner',
+    'Growth of the memory from the 15th to the 30th opening of the scanner',
     growth,
     '%',
-    'at most 10',
+    'at most 5',
   )
-  expect(growth).toBeLessThanOrEqual(10)
+  expect(growth).toBeLessThanOrEqual(5)
 })
 
 /** Creates a response with `count` bricks, in rows of 25. */

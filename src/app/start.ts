@@ -12,7 +12,6 @@ import { getText } from '../l10n'
 import { watchNativeBackTransitions } from '../platform/back-swipe'
 import { watchForUpdates } from '../platform/app-update'
 import { clearNotifications } from '../platform/notifications'
-import { restoreLostFocus } from './restore-focus'
 import { watchLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
 import type { Services } from './services'
@@ -24,7 +23,6 @@ export function startServices(services: Services): void {
   analytics.logAnalyticsEvent('start_session')
 
   watchNativeBackTransitions()
-  restoreLostFocus()
   const history = new BrowserHistory(navigator, window)
   history.start()
   navigator.subscribe(history.scheduleSync)
@@ -94,6 +92,7 @@ export function runStartUpAfterFirstPage(services: Services): void {
   void import('../features/photo/discard-photo').then(({ watchDiscardedPhotos }) =>
     watchDiscardedPhotos(services),
   )
+  void import('./restore-focus').then(({ restoreLostFocus }) => restoreLostFocus())
   const updateAnalyticsUser = () => {
     refreshAnalyticsUserCounters(analytics, preferences)
     analytics.setAnalyticsUserProperties(remoteConfig.values)

@@ -1,6 +1,5 @@
 import { throwUnlessApiError } from '../../../core/api/api'
 import type { PickServices } from '../../../core/services'
-import { fetchPost } from './posts-api'
 
 /** Polling interval, which grows from the minimum to the maximum the longer a review takes. */
 const minIntervalMs = 5_000
@@ -16,9 +15,11 @@ export function watchReviews({ api, events, status }: PickServices<'api' | 'even
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const poll = async () => {
-    if (status.state.visibility === 'foreground')
+    // Loaded only now, because the first screen doesn't need it. Offline, the next poll tries again.
+    const postsApi = await import('./posts-api').catch(() => undefined)
+    if (postsApi && status.state.visibility === 'foreground')
       for (const id of pendingIds) {
-        const post = await fetchPost(api, id).catch(throwUnlessApiError)
+        const post = await postsApi.fetchPost(api, id).catch(throwUnlessApiError)
         if (post) events.send('CraftsUpdated', { posts: [post] })
         if (post === null) events.send('CraftHidden', { id })
       }
