@@ -71,11 +71,9 @@ function Alert({ title, link, onTap }: { title: ReactNode; link: string; onTap: 
 
 function problemOf(state: ScannerState) {
   if (state.status === 'error') {
-    if (state.isPhotoKept)
-      return state.isStorageBlocked ? 'No Internet. Reconnecting…' : 'No Internet. Your photo is waiting here'
-    return state.isServerBusy
-      ? 'Many people are scanning right now. Try again in a moment'
-      : 'Unable to read the scan'
+    if (state.isServerBusy) return 'Many people are scanning right now. Try again in a moment'
+    if (!state.isPhotoKept) return 'Unable to read the scan'
+    return state.isStorageBlocked ? 'No Internet. Reconnecting…' : 'No Internet. Your photo is waiting here'
   }
   if (hasFailed(state)) return 'Ideas didn’t load'
   if (state.finishStatus === 'error') return 'Not saved yet'

@@ -310,6 +310,18 @@ describe('a scanner that is opened again', () => {
     expect(scanner.state).toMatchObject({ status: 'finish', partsCount: 12 })
   })
 
+  it('restores a photo that has waited for the network if the server was too busy afterwards', async () => {
+    const { drafts, scanner, mockOperation, events } = openScanner()
+    mockOperation(SaveScanDraft, failOffline)
+    await scanner.scanPhotoSubmitted(photo)
+    // All phones of a class send their photos as soon as the network is back.
+    mockOperation(SaveScanDraft, () => Promise.reject(new ApiError('', 'refused', 'TOO_BUSY')))
+    events.send('ConnectionRestored', {})
+    await runToEnd()
+    scanner.close()
+    expect(await openScanner({ drafts }).scanner.draftRequested(false)).toBeInstanceOf(Blob)
+  })
+
   it('sends the photo of a finished scan again if another scan has replaced it on the server', async () => {
     const { drafts, ...first } = openScanner()
     void first.scanner.scanPhotoSubmitted(photo)

@@ -176,7 +176,7 @@ export class ScannerBloc extends StateHolder<ScannerState> {
       this.emit({
         status: 'error',
         sentPercent: null,
-        isPhotoKept: !isServerReached(error),
+        isPhotoKept: !isServerReached(error) || (wasWaiting && isServerBusy(error)),
         isServerBusy: isServerBusy(error),
       })
       // Updates `isPhotoKept` in the draft, which determines how long the draft is kept.

@@ -25,7 +25,7 @@ export interface ScannerState {
   readonly resultsStatus: LoadStatus
   /**
    * Whether the photo couldn't be sent and is kept until the network is back, also if the user leaves the
-   * scanner, unless `isStorageBlocked`. Stays true during retries.
+   * scanner, unless `isStorageBlocked`. Stays true during retries, and if the server is busy then.
    */
   readonly isPhotoKept: boolean
   /** Whether the phone can't store photos. They are then lost if the user leaves the scanner. */
