@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { attachZoomGestures } from './attach-zoom-gestures'
 
-it('starts at the normal size when the user returns to an enlarged photo', () => {
+it('keeps an enlarged photo on the screen when the phone is turned, and starts at the normal size after a return', () => {
   vi.stubGlobal('window', new EventTarget())
   vi.stubGlobal('matchMedia', () => ({ matches: false }))
   const frame = new EventTarget() as HTMLElement
@@ -16,8 +16,11 @@ it('starts at the normal size when the user returns to an enlarged photo', () =>
     attachZoomGestures({ frame, content: content as HTMLElement, isPanDisabled: () => false, onZoom })
 
   const detach = attach()
-  frame.dispatchEvent(Object.assign(new Event('dblclick'), { clientX: 150, clientY: 150 }))
-  expect(content.style.transform).toContain('scale(2.5)')
+  frame.dispatchEvent(Object.assign(new Event('dblclick'), { clientX: 300, clientY: 300 }))
+  expect(content.style.transform).toBe('translate(-450px, -450px) scale(2.5)')
+  content.offsetWidth = content.offsetHeight = 100
+  window.dispatchEvent(new Event('resize'))
+  expect(content.style.transform).toBe('translate(-150px, -150px) scale(2.5)')
   detach()
   attach()
   expect(content.style.transform).toBe('')

@@ -66,6 +66,8 @@ export function attachZoomGestures({
 
   // When the user returns to a page, the gestures are attached again, and the content may still be enlarged.
   applyTransform(identity)
+  // After turning the phone, an enlarged photo could lie outside the screen.
+  window.addEventListener('resize', () => applyTransform(transform), { signal })
   frame.addEventListener(
     'pointerdown',
     ({ pointerId, clientX: x, clientY: y, button }) => {
