@@ -34,8 +34,12 @@ it('moves and deletes pending photos together with their account', async () => {
   vi.unstubAllGlobals()
 })
 
-it('an account can be deleted where the browser blocks storage', async () => {
+it('a photo is kept until a reload, and an account can be deleted, where the browser blocks storage', async () => {
   vi.stubGlobal('caches', { open: () => Promise.reject(new Error('Access is denied')) })
+  await pendingPhotos.save('frida idea fox', new Blob(['fox']))
+  expect(await (await pendingPhotos.read('frida idea fox'))?.text()).toBe('fox')
+  await pendingPhotos.delete('frida idea fox')
+  expect(await pendingPhotos.read('frida idea fox')).toBe(undefined)
   await pendingPhotos.deleteByUser('frida')
   expect(await pendingPhotos.findByUser('frida')).toBe(undefined)
   vi.unstubAllGlobals()

@@ -7,6 +7,9 @@ const pageHeader = 'X-Page'
 /** Key under which `postedPhotos` saves its photo. */
 const postedKey = 'posted'
 
+/** Photos that the browser can't save, for example because the device's storage is full. */
+const unsavedPhotos = new Map<string, Blob>()
+
 /** The page for posting a photo, with its arguments. */
 export interface PageReference {
   readonly name: PageName
@@ -15,13 +18,14 @@ export interface PageReference {
 
 /**
  * Photos that are not posted yet. They are saved on the device, so that after a reload the user doesn't have
- * to build the model again. If saving fails, the photo can still be posted.
+ * to build the model again. One that can't be saved is only kept until the reload.
  *
  * The keys are "USER idea ID" or "USER puzzle ID". Of a discarded photo of an idea, only the hash is kept, as
  * the fourth word of a key.
  */
 export const pendingPhotos = {
   async read(key: string): Promise<Blob | undefined> {
+    if (unsavedPhotos.has(key)) return unsavedPhotos.get(key)
     try {
       const response = await (await caches.open(cacheName)).match(urlOf(key))
       return await response?.blob()
@@ -33,6 +37,7 @@ export const pendingPhotos = {
   async save(key: string, photo: Blob, page?: PageReference): Promise<void> {
     // HTTP headers can't contain all characters, such as Cyrillic letters.
     const headers = page && { [pageHeader]: encodeURIComponent(JSON.stringify(page)) }
+    unsavedPhotos.delete(key)
     try {
       const photos = await caches.open(cacheName)
       // The user may choose a photo again after discarding it.
@@ -40,10 +45,12 @@ export const pendingPhotos = {
       await photos.put(urlOf(key), new Response(photo, { headers }))
     } catch (error) {
       console.warn('The photo could not be saved on this device:', error)
+      unsavedPhotos.set(key, photo)
     }
   },
 
   async delete(key: string): Promise<void> {
+    unsavedPhotos.delete(key)
     try {
       await (await caches.open(cacheName)).delete(urlOf(key))
     } catch {
