@@ -63,14 +63,15 @@ test('leaving in the middle saves everything, then notifies other pages', async 
   services.events.on('ReviewClosed', ({ verifiedParts, totalParts }) =>
     eventLog.push(`reviewed ${verifiedParts} of ${totalParts}`),
   )
-  services.events.on('PartsChanged', () => eventLog.push(`saved ${saved().join()}`))
+  services.events.on('PartsChanged', () => eventLog.push(`saved ${saved().at(-1)}`))
   review.stepChanged('classification')
+  await review.bricksReplaced([brickOf(1)], { ...unknownShape, partNum: '3003' })
   review.viewedPercentReported(50)
   const change = review.bricksReplaced([brickOf(0)], unknownShape)
   review.close()
   await change
   await vi.waitFor(() => expect(eventLog).toContain('saved 5'))
-  expect(eventLog[0]).toBe('reviewed 5 of 10')
+  expect([...new Set(eventLog)]).toEqual(['reviewed 5 of 10', 'saved 5'])
 })
 
 test('progress is saved while the user scrolls, because the phone may close the app', async () => {

@@ -249,14 +249,15 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
     const { events, preferences } = this.services
     preferences.remove(reviewPositionPreference)
     const { verifiedParts, totalParts } = this
-    this.pile.close()
-    if (!scan) return
+    if (!scan) return this.pile.close()
     events.send('ReviewClosed', {
       scanId: scan.id,
       verifiedParts: Math.min(verifiedParts, totalParts),
       totalParts,
     })
     await this.#saveVerifiedParts()
+    // Only now, because other pages then reload, and would show the previous number of reviewed bricks again.
+    this.pile.close()
     events.send('PartsChanged', {})
   }
 }
