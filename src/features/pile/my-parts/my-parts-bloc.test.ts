@@ -85,4 +85,11 @@ it('the last unknown brick stays visible after its removal, so that it can be re
 
   await unknown.brickReplaced(unknown.state.shownBricks[0]!, { ...unknownShape, partNum: '3001' })
   await vi.waitFor(() => expect(browser.state.group).toBe('All'), 3000)
+
+  savedBricks.set('brick', unknownBrick)
+  browser.groupSelected('Unknown')
+  await vi.waitFor(() => expect(unknown.state.shownBricks).toHaveLength(1))
+  savedBricks.set('brick', { ...unknownBrick, is_available: false })
+  services.events.send('PartsChanged', {})
+  await vi.waitFor(() => expect(browser.state.group, 'removed on the page of its pocket').toBe('All'))
 })

@@ -29,6 +29,7 @@ export class MyPartsBloc extends LoadedBloc<OwnParts> {
       () => this.unknown.close(),
       events.on('PartsChanged', () => void this.load()),
       this.browser.on('group', (group) => group === 'Unknown' && void this.unknown.load()),
+      this.unknown.pile.on('bricks', () => this.#leaveEmptyGroup()),
       this.on('data', () => {
         this.#leaveEmptyGroup()
         // The search results include the number of the user's bricks, which has changed too.
