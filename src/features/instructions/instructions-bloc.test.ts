@@ -232,6 +232,24 @@ it('reports the last viewed page to the server and all lists, but not before the
   ])
 })
 
+it('lets the lists reload only after the server has saved the page', async () => {
+  let respond = () => {}
+  const { start, events, requestsOf } = open({}, undefined, {
+    UpdatePomInstructionProgress: () => new Promise<object>((resolve) => (respond = () => resolve({}))),
+  })
+  const onPageChanged = vi.fn()
+  events.on('InstructionPageChanged', onPageChanged)
+  const instructions = start()
+  await waitUntilLoaded(instructions)
+  void instructions.instructionProgressSyncRequested()
+  instructions.close()
+  await new Promise((resolve) => setTimeout(resolve, 10))
+  expect(onPageChanged).not.toHaveBeenCalled()
+  respond()
+  await vi.waitFor(() => expect(onPageChanged).toHaveBeenCalledOnce())
+  expect(requestsOf('UpdatePomInstructionProgress')).toHaveLength(1)
+})
+
 it('continues offline, and opens the last viewed page after a restart', async () => {
   const first = open()
   const instructions = first.start()

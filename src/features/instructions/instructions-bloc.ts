@@ -75,7 +75,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     request: () => this.#loader.loadPages(this.state.idea),
     onSuccess: ({ isReported, ...loaded }) => {
       this.emit({ status: 'success', ...loaded })
-      this.#isPageReported = isReported
+      this.#pageReport = isReported ? Promise.resolve() : null
       this.#reportPageSoon()
       this.analytics.shown(this.state)
       this.#preloadNextPages()
@@ -109,8 +109,11 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
   readonly #latestProgress = this.createLatestGuard()
   readonly #latestPictures = this.createLatestGuard()
   readonly #cachedPictureUrls = new Set<string>()
-  /** Whether the open page was sent to the server. If that has failed, `ideaProgress` sends it again. */
-  #isPageReported = false
+  /**
+   * Request that sends the open page to the server; null if it wasn't sent yet. If the request fails,
+   * `ideaProgress` repeats it.
+   */
+  #pageReport: Promise<unknown> | null = null
   #reportTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
@@ -166,7 +169,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
     const nextState = { ...this.state, currentPageIndex: page }
     const firstPart = partsOfPage(nextState).found[0]
     const isMap = viewMode === 'singleScanMap'
-    this.#isPageReported = false
+    this.#pageReport = null
     this.emit({
       currentPageIndex: page,
       isFinished: this.state.isFinished || isAtEnd(nextState),
@@ -228,9 +231,10 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
    */
   async instructionProgressSyncRequested(): Promise<void> {
     // Until the pages have loaded, the last viewed page is unknown.
-    if (this.state.status !== 'success' || this.#isPageReported) return
-    this.#isPageReported = true
-    await this.services.ideaProgress.sendInstructionProgress(this.#ideaId, this.state.currentPageIndex)
+    const { status, currentPageIndex } = this.state
+    if (status !== 'success') return
+    this.#pageReport ??= this.services.ideaProgress.sendInstructionProgress(this.#ideaId, currentPageIndex)
+    await this.#pageReport
   }
 
   /**
@@ -259,7 +263,7 @@ export class InstructionsBloc extends LoadingHolder<InstructionsState> {
    * progress.
    */
   #userChanged(): void {
-    this.#isPageReported = false
+    this.#pageReport = null
     this.emit({ progress: null })
     this.#resetParts()
     void this.userPartsRequested()

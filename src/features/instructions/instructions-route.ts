@@ -14,7 +14,7 @@ declare module '../../core/navigation/route' {
   interface PageResults {
     /**
      * Index of the page that was open when the user tapped the back button of the app. The browser's Back
-     * returns no result, so listen to `InstructionPageChanged` too.
+     * returns no result.
      */
     '/builder': number
   }
