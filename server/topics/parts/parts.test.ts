@@ -62,6 +62,8 @@ test.each([
   ['windshield', '3823'],
   ['liftarm 5', '32316'],
   ['Rundplatte 2x2', '4032'],
+  ['runder Stein', '3062b'],
+  ['Schräge', '54200'],
   ['Technik Zahnrad', '3647'],
   ['флаг', '44676'],
   ['47905', '87087'],
