@@ -71,6 +71,7 @@ test.each([
   ['eine blaue 1x2 Platte', '3023'],
   ['axle 3L', '4519'],
   ['带夹子的杆', '48729b'],
+  ['带孔的砖块', '6541'],
 ])('the first part found by "%s" is %s', async (searchQuery, expected) => {
   const { pom_part_catalog } = await client.request(GetPomPartCatalog, { searchQuery })
   expect(pom_part_catalog!.categorized_results[0]?.parts?.[0]?.part_num).toBe(expected)
