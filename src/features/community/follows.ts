@@ -14,7 +14,7 @@ declare module '../../core/services' {
 declare module '../../core/events' {
   interface AppEvents {
     /** Sent after a follow or unfollow, also if saving it has failed. */
-    FollowChanged: { userId: string }
+    FollowChanged: { userId: string; hasFailed?: true }
   }
 }
 
@@ -47,7 +47,7 @@ export class Follows extends OptimisticToggles {
     const outcome = await this.toggleValue(user.id, isFollowing)
     if (outcome === 'gone') events.send('UserHidden', { userId: user.id })
     // The visible numbers may or may not include the tap, and the server may have saved it after all.
-    if (outcome === 'error') events.send('FollowChanged', { userId: user.id })
+    if (outcome === 'error') events.send('FollowChanged', { userId: user.id, hasFailed: true })
     return outcome
   }
 }

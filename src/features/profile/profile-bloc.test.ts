@@ -163,6 +163,8 @@ it('restores the country and the picture when changing them fails', async () => 
 
 it('advises only anonymous users to sign in, once they have something to lose', async () => {
   const { server, profile } = await open()
+  server.events.send('FollowChanged', { userId: 'mira', hasFailed: true })
+  expect(profile.state.isSignInAdvised).toBe(false)
   server.events.send('IdeaFavoriteChanged', { ideaId: 'fox' })
   expect(profile.state.isSignInAdvised).toBe(true)
   profile.dismissSignInAdvice()

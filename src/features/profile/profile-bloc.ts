@@ -61,7 +61,6 @@ const signInAdviceEvents = [
   'IdeaFavoriteChanged',
   'UserCraftsChanged',
   'PuzzleProgressChanged',
-  'FollowChanged',
 ] as const
 
 /** Delay between the last keystroke and the request that saves the username. */
@@ -104,6 +103,7 @@ export class UserProfileBloc extends LoadingHolder<UserProfileState> {
     this.onClose(events.on('UserChanged', () => this.#userChanged()))
     this.onClose(events.on('SignOutStarted', ({ waitUntil }) => waitUntil(this.#enqueue(async () => {}))))
     for (const change of signInAdviceEvents) this.onClose(events.on(change, () => this.#adviseSignIn()))
+    this.onClose(events.on('FollowChanged', ({ hasFailed }) => hasFailed || this.#adviseSignIn()))
   }
 
   /** Loads changes from the user's other devices. Errors are ignored, because the next call tries again. */
