@@ -94,7 +94,7 @@ interface CommitOptions {
 
 interface CommittedScan {
   readonly id: string
-  /** Set if another phone's quick-play scan has become a pocket: the number of that pocket. */
+  /** Set if the previous quick-play scan has become a pocket: the number of that pocket. */
   readonly pocket?: number
 }
 

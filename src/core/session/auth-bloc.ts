@@ -18,8 +18,8 @@ declare module '../events' {
     /** The server has moved all data of user `from` to user `to`: update what this device has stored. */
     ProfilesMerged: { from: string; to: string }
     /**
-     * Two of the user's phones each had a quick-play scan. The server has turned one of them into the pocket
-     * with this number.
+     * The server has turned the user's previous quick-play scan into the pocket with this number, because the
+     * new one shows the demo photo or comes from another phone.
      */
     PileMovedToPocket: { pocket: number }
     /** This phone has returned to an earlier user, because the server has that user's data again. */
