@@ -67,8 +67,8 @@ export async function countPuzzles(api: Api): Promise<number> {
 }
 
 /**
- * Saves the draft as the quick-play scan or as a pocket. If the server has turned the previous quick-play scan
- * into a pocket, returns the number of that pocket.
+ * Saves the draft as the quick-play scan or as a pocket. If the server has turned the previous quick-play
+ * scan into a pocket, returns the number of that pocket.
  */
 export async function commitScanDraft(
   api: Api,
