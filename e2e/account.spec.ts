@@ -196,11 +196,18 @@ test('a user who never signed in can delete everything they have posted', async 
   await expect(deleteButton).toHaveCount(0)
 
   const { author } = await app.seedPost()
+  await friend.openPage('/userProfileScreen', { source: 'photo', username: author })
+  const friendMenuButton = friend.visiblePage.getByTestId('publicUserProfileContextMenu')
+  await expect(friendMenuButton).toBeVisible()
   await app.pressBack()
   await app.visiblePage.getByTestId('settingsAccountButton').tap()
   await deleteButton.tap()
   await app.page.getByTestId('accountDeleteConfirmButton').tap()
   await expect(usernameOf(app)).not.toHaveText(`@${author}`)
+  // The friend's phone still shows the profile, but there is nobody left to block.
+  await friendMenuButton.tap()
+  await friend.page.getByRole('button', { name: `Block @${author}` }).tap()
+  await expect(friend.visiblePage.getByTestId('publicUserProfileDeletedTitle')).toBeVisible()
   await friend.openPage('/userProfileScreen', { source: 'photo', username: author })
   await expect(friend.visiblePage.getByTestId('publicUserProfileDeletedTitle')).toBeVisible()
 })

@@ -1,6 +1,15 @@
+import { loadStatusOf } from '../../../core/api/api'
 import type { UserProfile } from '../../../core/models/user-profile'
 import type { PickServices } from '../../../core/services'
-import { type WithLoader, Cell, openActionMenu, portraitUrlOf, tryWithToast } from '../../../design-system'
+import {
+  type WithLoader,
+  Cell,
+  openActionMenu,
+  portraitUrlOf,
+  showErrorToast,
+  showToast,
+  tryWithToast,
+} from '../../../design-system'
 import { getText } from '../../../l10n'
 import { openReportThanks } from '../../community'
 import { openLinkShareSheet } from '../../share'
@@ -32,7 +41,12 @@ export async function openUserActions(
     { label: `@${username}` },
   )
   if (!action) return false
-  if (!(await withLoader(tryWithToast(abuseReports.blockUser(id))))) return false
+  const showError = (error: unknown) => {
+    if (loadStatusOf(error) !== 'gone') return showErrorToast(error)
+    showToast(t('Deleted account'))
+    events.send('UserHidden', { userId: id })
+  }
+  if (!(await withLoader(tryWithToast(abuseReports.blockUser(id), showError)))) return false
   await openReportThanks(username)
   events.send('UserHidden', { userId: id })
   return true
