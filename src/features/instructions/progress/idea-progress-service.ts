@@ -1,4 +1,4 @@
-import { ApiError, throwUnlessApiError } from '../../../core/api/api'
+import { ApiError, type OnStale, throwUnlessApiError } from '../../../core/api/api'
 import type { PickedBrick } from '../../../core/models/parts-availability'
 import type { PickServices } from '../../../core/services'
 import type { Preference } from '../../../core/storage/preferences'
@@ -117,12 +117,15 @@ export class IdeaProgressService {
 
   /**
    * Returns the bricks that were taken for an idea but have been put back into a pocket since, for example
-   * because the user has taken the build apart.
+   * because the user has taken the build apart. `onStale`: see `RequestOptions`.
    */
-  async findReturnedBricks(progress: IdeaProgress): Promise<ReadonlySet<string>> {
+  async findReturnedBricks(
+    progress: IdeaProgress,
+    onStale: OnStale | null = null,
+  ): Promise<ReadonlySet<string>> {
     const ids = takenBrickIds(progress).filter((id) => !this.#pendingBrickIds.has(id))
     if (!ids.length) return new Set()
-    const response = await this.services.api.request(TakenParts, { ids }, { timeoutMs })
+    const response = await this.services.api.request(TakenParts, { ids }, { timeoutMs, onStale })
     const taken = new Set(response.taken_parts)
     // The user may have taken some of the bricks again during the request.
     return new Set(ids.filter((id) => !taken.has(id) && !this.#pendingBrickIds.has(id)))
@@ -132,7 +135,8 @@ export class IdeaProgressService {
   async findPickedBricks(ideaId: string): Promise<readonly PickedBrick[]> {
     const progress = (await this.#readProgress(this.#userId)).ideas[ideaId]
     if (!progress) return []
-    const returned = await this.findReturnedBricks(progress).catch(throwUnlessApiError)
+    // Accepts a cached response, so that the idea's page needn't wait for an unreachable server.
+    const returned = await this.findReturnedBricks(progress, () => {}).catch(throwUnlessApiError)
     return pickedBricks(returned ? withoutBricks(progress, returned) : progress)
   }
 
