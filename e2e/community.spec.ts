@@ -233,8 +233,7 @@ test('a phone gets push messages about a follower and a like, whether the app is
   const newsButton = app.visiblePage.getByTestId('mediafeedNotificationCenterIcon')
   await friend.request(ToggleFollowUser, { userId: me!.user.id! })
   await expect(newsButton).toHaveText('1')
-  // The push service delivers the message, too, in case the app's connection is dead. Both look the same, so
-  // the phone shows only one.
+  // The push service delivers the message, too, in case the app's connection is dead.
   await expect.poll(() => pushed).toEqual(['/phone'])
 
   // Waits until the photo has been reviewed. Other users can't like it earlier.

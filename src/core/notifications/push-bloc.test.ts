@@ -90,6 +90,34 @@ it.each([
   },
 )
 
+it.each([true, false])(
+  'leaves a message to the push service if there is a subscription (%s), because Safari would show both',
+  async (hasSubscription) => {
+    const shownTitles: string[] = []
+    class FakeNotification extends EventTarget {
+      static readonly permission = 'granted'
+      constructor(title: string) {
+        super()
+        shownTitles.push(title)
+      }
+    }
+    vi.stubGlobal('Notification', FakeNotification)
+    let receive: Parameters<PushClient['listen']>[0] = () => {}
+    const listen: PushClient['listen'] = (onMessage) => {
+      receive = onMessage
+      return () => {}
+    }
+    const { services, push } = openPush({ hasSubscription, listen })
+    await push.setUpPushNotifications()
+    const onNotificationsChanged = vi.fn()
+    services.events.on('NotificationsChanged', onNotificationsChanged)
+    receive({ notification: { title: '@mira', body: 'liked your photo' }, data: {} })
+    await new Promise((resolve) => setTimeout(resolve))
+    expect(shownTitles).toEqual(hasSubscription ? [] : ['@mira'])
+    expect(onNotificationsChanged).toHaveBeenCalledOnce()
+  },
+)
+
 it('registers the device as soon as the server is reachable again', async () => {
   const { services, push } = openPush({ hasSubscription: true })
   services.mockOperation(UpdateRegistrationToken, failOffline)

@@ -140,7 +140,9 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
 
   #onMessage({ notification, data }: PushMessage): void {
     this.services.events.send('NotificationsChanged', {})
-    if (notification)
+    // With a push subscription, the message also arrives through the push service, and the service worker shows
+    // it. Safari would show both.
+    if (notification && !this.#hasPushSubscription)
       void showNotification({ ...notification, data }, (tapped) => this.#onTapped(tapped)).catch(() => {})
   }
 
