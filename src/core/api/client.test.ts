@@ -575,6 +575,12 @@ describe('a lost request', () => {
     server.fetch.mockClear()
     await Promise.allSettled([api.request(GetThing, {}), api.request(GetThing, {})])
     expect(server.fetch).toHaveBeenCalledTimes(2)
+
+    // Once the token has expired, both requests wait for a new one.
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 })
+    await Promise.allSettled([api.request(GetThing, {}), api.request(GetThing, {})])
+    vi.useRealTimers()
+    expect(server.fetch).toHaveBeenCalledTimes(3)
   })
 })
 

@@ -274,7 +274,9 @@ export class Session {
       }
     } catch (error) {
       const apiError = toApiError(error)
-      if (isRetry || apiError.kind !== 'offline') throw apiError
+      // Refreshing the token is part of another request, which decides about a retry itself: while the server
+      // is unreachable, a second attempt would only delay the cached response.
+      if (isRetry || path === 'refresh' || apiError.kind !== 'offline') throw apiError
       // One lost request shouldn't make signing in or out fail.
       await wait(retryDelayMs)
       return this.#requestSession(path, body, token, true)
