@@ -124,7 +124,8 @@ export class AuthBloc extends StateHolder<AuthState> {
           // The user may choose another person's account now. If the earlier sign-in finished only after that
           // choice, the server would merge the accounts of both.
           await this.#finishSignIn()
-          if (session.provider) throw new ApiError('The earlier sign-in has succeeded', 'refused')
+          if (this.state.signInStatus !== 'error')
+            throw new ApiError('The earlier sign-in has succeeded, or may still do so', 'refused')
           this.emit({ signInStatus: 'loading' })
         }
         const { verifier, challenge } = await createPkceChallenge()
@@ -226,7 +227,8 @@ export class AuthBloc extends StateHolder<AuthState> {
       // Network errors are retried when the server is reachable again. An error response is final.
       const isFinal = !(error instanceof ApiError) || error.kind === 'refused'
       if (isFinal && isLatest()) preferences.remove(signInResultPreference)
-      this.emit({ signInStatus: 'error' })
+      // Without a code, this was another attempt in the background, whose network error the user can't change.
+      this.emit({ signInStatus: code || isFinal ? 'error' : 'initial' })
       throwUnlessApiError(error)
     }
   }

@@ -128,6 +128,15 @@ it.each([
   expect(app.session.uid).toBe('a')
 
   const later = nextApp(app)
+  // The user has been told already. An attempt in the background must not report the error again.
+  const onStatus = vi.fn()
+  later.auth.on('signInStatus', onStatus)
+  later.server.mockOperation(MergeProfiles, failOffline)
+  later.server.events.send('ConnectionRestored', {})
+  await settled()
+  expect(onStatus).toHaveBeenCalledWith('loading', expect.anything())
+  expect(onStatus).not.toHaveBeenCalledWith('error', expect.anything())
+
   later.server.mockOperation(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
   if (later === app) app.server.events.send('ConnectionRestored', {})
   else await later.auth.initUserRequested()
@@ -173,6 +182,9 @@ it('finishes an interrupted sign-in instead of opening another, which would merg
   app.server.mockOperation(MergeProfiles, failOffline)
   await app.signIn()
   const firstUrl = app.openedUrl()
+  void app.auth.signInRequested('facebook')
+  await settled()
+  expect([app.openedUrl(), app.auth.state.signInStatus]).toEqual([firstUrl, 'error'])
   app.server.mockOperation(MergeProfiles, () => ({ merge_profiles: { target_user: { id: 'frida' } } }))
   await app.auth.signInRequested('facebook')
   expect(app.openedUrl()).toBe(firstUrl)
