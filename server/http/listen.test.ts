@@ -46,7 +46,13 @@ test('disconnects clients that send every byte separately', async () => {
   for (const method of ['POST', 'GET']) {
     const head = `${method} / HTTP/1.1\r\nHost: a\r\nTransfer-Encoding: chunked\r\n\r\n`
     let isClosed = false
-    await connect(listener.port, head + '1\r\nx\r\n'.repeat(5000), () => (isClosed = true))
+    const socket = await connect(listener.port, head, () => (isClosed = true))
+    socket.setNoDelay()
+    for (let i = 0; i < 5000 && !socket.destroyed; i++) {
+      socket.write('1\r\nx\r\n')
+      // Node 26 merges bytes that arrive together, so the server reads each before the next is sent.
+      await new Promise(setImmediate)
+    }
     await expect.poll(() => isClosed, { message: method }).toBe(true)
   }
   await listener.close()
