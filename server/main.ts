@@ -57,7 +57,13 @@ function closeOnSignal(server: RunningServer): void {
     if (isClosing) return
     isClosing = true
     setTimeout(() => process.exit(1), shutdownTimeoutMs)
-    void server.close().then(() => process.exit(0))
+    server.close().then(
+      () => process.exit(0),
+      (error: unknown) => {
+        console.error(explainError(error))
+        process.exit(1)
+      },
+    )
   }
   process.on('SIGINT', close).on('SIGTERM', close)
 }
