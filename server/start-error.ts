@@ -20,7 +20,10 @@ const messages: Record<string, (error: SystemError) => string | undefined> = {
     `Port ${port} is used by another program. Stop that program, or choose another port with PORT. Users then have to open the app at its new address.`,
   EADDRNOTAVAIL: invalidHost,
   ENOTFOUND: invalidHost,
-  EACCES: ({ path }) => `${path ?? 'The port'} can't be used: this user has no permission.`,
+  EACCES: ({ path, port }) =>
+    path
+      ? `${path} can't be used: this user has no permission.`
+      : `Port ${port} is reserved by the system. Choose another port with PORT, such as 8000.`,
   EPERM: ({ path }) => `${path} can't be changed: this user has no permission.`,
   // Windows can't delete open files.
   EBUSY: ({ path }) => `${path} is still in use. Try again, or stop the program that uses it.`,
