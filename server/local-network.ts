@@ -2,7 +2,7 @@ import { networkInterfaces } from 'node:os'
 import { encodeQR } from 'qr'
 
 const virtualNetwork =
-  /^(docker|podman|lxd|lxc|incus|br-|virbr|vmnet|vboxnet)|VirtualBox|VMware|\((WSL|Default Switch)/
+  /^(docker|podman|lxd|lxc|incus|br-[\da-f]{12}$|virbr|vmnet|vboxnet)|VirtualBox|VMware|\((WSL|Default Switch)/
 
 export function localAddresses(): string[] {
   return addressesIn((network) => !virtualNetwork.test(network))
