@@ -73,6 +73,12 @@ export function installPackages() {
     )
     process.exit(1)
   }
+  if (!['x64', 'arm64'].includes(process.arch)) {
+    console.error(
+      `Recognising bricks needs a 64-bit operating system and the 64-bit version of Node. This one is for ${process.arch}.`,
+    )
+    process.exit(1)
+  }
   runIfChanged('node_modules/.installed', ['package.json', 'package-lock.json'], readFileSync, () => {
     console.log('Installing packages …')
     // npm first deletes the installed packages. A backup restores them if npm then fails, for example without
