@@ -98,6 +98,7 @@ export function installPackages() {
       renameSync(backup, packages)
     }
     if (!isInstalled) fail('Installing')
+    if (existsSync(backup)) console.log('Deleting the previous packages …') // takes a minute on some disks
     try {
       rmSync(backup, { recursive: true, force: true })
     } catch {
