@@ -64,7 +64,9 @@ export function installPackages() {
   // The build tools load ES modules with `require`, which other versions don't support.
   const isSupported = major === 20 ? minor >= 19 : major > 22 || (major === 22 && minor >= 12)
   if (!isSupported) {
-    console.error(`Node 20.19, or 22.12 or later, is required. This is ${process.version}.`)
+    console.error(
+      `Node 20.19, or 22.12 or later, is required. This is ${process.version}. Install a newer one from nodejs.org.`,
+    )
     process.exit(1)
   }
   if (process.platform === 'win32' && process.arch === 'arm64') {
