@@ -37,6 +37,8 @@ test('a part is labelled with its group and category, or only once if both have 
   expect(labelOf('Bricks', 'Slopes')).toBe('Bricks, Slopes 2×1')
   await switchLanguage('fr')
   expect(labelOf('Minifigs', 'Figures')).toBe('Figurines 2×1')
+  await switchLanguage('de')
+  expect(labelOf('Plates', 'Round Plates')).toBe('Platten, runde Platten 2×1')
   await switchLanguage('en')
 })
 

@@ -35,7 +35,9 @@ export const messages: Messages = {
     `${pockets} ${plural(pockets, { one: 'Pocket', other: 'Pockets' })}, ${bricks(count)}`,
   photosCount: ({ count }) => `${count} ${plural(count, { one: 'Foto', other: 'Fotos' })}`,
   resultsCount: ({ count }) => `${count} Treffer`,
-  kindInGroup: ({ group, kind }) => `${group}, ${kind}`,
+  // An adjective before the noun is in lower case: "Platten, runde Platten".
+  kindInGroup: ({ group, kind }) =>
+    `${group}, ${kind.replace(/^\S+(?= \p{Lu})/u, (adjective) => adjective.toLowerCase())}`,
   followersCaption: () => 'Follower',
   followingsCaption: () => 'Gefolgt',
   partsScannedCaption: ({ count }) => plural(count, { one: 'Teil gescannt', other: 'Teile gescannt' }),
