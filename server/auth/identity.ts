@@ -1,4 +1,4 @@
-const providerNames = ['google', 'facebook'] as const
+export const providerNames = ['google', 'facebook'] as const
 export type ProviderName = (typeof providerNames)[number]
 
 /** A person whose identity a provider has confirmed. */

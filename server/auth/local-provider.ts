@@ -156,7 +156,8 @@ function consentPage(
 
 /**
  * Returns the id of the person with this e-mail address, who is saved at the first sign-in. Returns undefined
- * if the password is wrong.
+ * if the password is wrong. Finds the person whichever button they have tapped, because the same form opens
+ * for all of them.
  */
 async function findOrCreatePerson(
   { db }: Services,
@@ -164,19 +165,20 @@ async function findOrCreatePerson(
   { email, password }: v.InferOutput<typeof signInFormSchema>,
 ): Promise<string | undefined> {
   const readPerson = () =>
-    db.get<{ subject: string; salt: string; password_hash: string }>(
-      'select subject, salt, password_hash from played_people where provider = ? and email = ?',
-      provider,
+    db.get<{ provider: ProviderName; subject: string; salt: string; password_hash: string }>(
+      'select * from played_people where email = ? order by provider = ? desc limit 1',
       email,
+      provider,
     )
-  const salt = readPerson()?.salt ?? randomBytes(16).toString('base64url')
+  const knownPerson = readPerson()
+  const salt = knownPerson?.salt ?? randomBytes(16).toString('base64url')
   const passwordHash = (await promisify(scrypt)(password, salt, 32)) as Buffer
   // The operator resets a forgotten password by emptying its hash. The next password that the user enters is
   // then saved.
   db.run(
     `insert into played_people (provider, email, subject, salt, password_hash) values (?, ?, ?, ?, ?)
      on conflict do update set password_hash = excluded.password_hash where played_people.password_hash = ''`,
-    provider,
+    knownPerson?.provider ?? provider,
     email,
     randomUUID(),
     salt,
@@ -208,9 +210,12 @@ async function exchangeCode({ db, now }: Services, request: Request): Promise<Re
 
 function userInfo({ db }: Services, request: Request): Response {
   const subject = request.headers.get('authorization')?.replace(/^Bearer /i, '') ?? ''
-  const person = db.get<{ email: string }>('select email from played_people where subject = ?', subject)
+  const person = db.get<{ email: string; local_provider: ProviderName }>(
+    'select email, provider local_provider from played_people where subject = ?',
+    subject,
+  )
   return person
-    ? Response.json({ sub: subject, email: person.email })
+    ? Response.json({ sub: subject, ...person })
     : Response.json({ error: 'invalid_token' }, { status: 401 })
 }
 

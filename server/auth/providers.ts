@@ -2,13 +2,15 @@ import * as oauth from 'oauth4webapi'
 import * as v from 'valibot'
 import { readConfigOrThrow } from '../config'
 import type { Services } from '../services'
-import type { Identity, ProviderConfig, ProviderName } from './identity'
+import { providerNames, type Identity, type ProviderConfig, type ProviderName } from './identity'
 import { localProvider } from './local-provider'
 
 const userInfoSchema = v.object({
   sub: v.optional(v.string()),
   id: v.optional(v.string()),
   email: v.optional(v.string(), ''),
+  /** Sent by the local provider: the one with which the person has signed in first. */
+  local_provider: v.optional(v.picklist(providerNames)),
 })
 
 const scopes: Record<ProviderName, string> = {
@@ -97,7 +99,7 @@ export class Provider {
     const userInfo = v.parse(userInfoSchema, await response.json())
     const subject = userInfo.sub ?? userInfo.id
     if (!response.ok || !subject) throw new Error(`${this.name} returned no user id`)
-    return { provider: this.name, subject, email: userInfo.email }
+    return { provider: userInfo.local_provider ?? this.name, subject, email: userInfo.email }
   }
 }
 

@@ -42,8 +42,8 @@ async function readResult(callback: string): Promise<{ code?: string; error?: st
   return JSON.parse(/data-answer="([^"]*)"/.exec(page)![1]!.replaceAll('&quot;', '"')) as { code?: string }
 }
 
-async function codeFor(person = anna, secret = verifier): Promise<string> {
-  const redirect = await send(await startSignIn('google', secret), person)
+async function codeFor(person = anna, secret = verifier, provider = 'google'): Promise<string> {
+  const redirect = await send(await startSignIn(provider, secret), person)
   return (await readResult(redirect.headers.get('location')!)).code!
 }
 
@@ -55,8 +55,9 @@ function redeemCode(client: TestClient, code: string, codeVerifier = verifier): 
   })
 }
 
-async function signInClient(client: TestClient, person = anna): Promise<TestClient> {
-  const { token } = (await (await redeemCode(client, await codeFor(person))).json()) as { token: string }
+async function signInClient(client: TestClient, person = anna, provider = 'google'): Promise<TestClient> {
+  const code = await codeFor(person, verifier, provider)
+  const { token } = (await (await redeemCode(client, code)).json()) as { token: string }
   return new TestClient(server.url, token)
 }
 
@@ -244,6 +245,13 @@ test('the operator can reset a forgotten password, and the next one that is ente
   const withNewPassword = { ...tim, password: 'my next bricks' }
   expect((await userOf(await signInClient(await server.signIn(), withNewPassword))).id).toBe(id)
   expect((await send(await startSignIn(), tim)).status).toBe(422)
+})
+
+test('an e-mail address leads to the same user, whichever sign-in button was tapped', async () => {
+  const mia = { email: 'mia@example.org', password: 'bricks for two' }
+  const { id } = await userOf(await signInClient(await server.signIn(), mia, 'google'))
+  expect((await userOf(await signInClient(await server.signIn(), mia, 'facebook'))).id).toBe(id)
+  expect((await send(await startSignIn('facebook'), { ...mia, password: 'not the same' })).status).toBe(422)
 })
 
 test('deleting an account deletes its e-mail address', async () => {
