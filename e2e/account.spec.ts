@@ -61,6 +61,9 @@ test('signing in brings a user’s bricks, photos and name to another device', a
   const nextButton = sheet.getByRole('button', { name: 'Next' })
   await expect(nextButton).not.toHaveAttribute('aria-busy')
   await nextButton.tap()
+  // The camera beside the picture opens the same menu as the picture.
+  await sheet.getByRole('button', { name: 'Change photo' }).locator('+ *').tap()
+  await app.page.getByTestId('stavlinBottomMenuCloseButton').tap()
   await sheet.getByRole('button', { name: 'Done' }).tap()
   await expect(usernameOf(app)).toHaveText(`@${name}`)
 

@@ -3,12 +3,12 @@ import { useBackHandler } from '../../../core/navigation/use-back-handler'
 import type { PickServices } from '../../../core/services'
 import { textPreference } from '../../../core/storage/preferences'
 import { useStateOf } from '../../../core/use-state-of'
-import { Icon, Mascot, openSheet, portraitUrlOf, PrimaryButton } from '../../../design-system'
+import { Icon, Mascot, openSheet, portraitUrlOf, Pressable, PrimaryButton } from '../../../design-system'
 import { getText, useText } from '../../../l10n'
 import type { UserProfileBloc } from '../profile-bloc'
 import styles from './complete-profile-sheet.module.css'
 import { NameField } from './name-field'
-import { PicturePicker } from './picture-picker'
+import { changePicture, PicturePicker } from './picture-picker'
 import { useNameError } from './use-name-error'
 
 const askedPreference = textPreference('profileCompletionAskedOf')
@@ -99,9 +99,15 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
         >
           <div className={styles.picture}>
             <PicturePicker profile={profile} pictureUrl={portraitUrlOf(user)} className={styles.circle} />
-            <span className={styles.camera}>
+            {/* A button too, because half of it lies outside the round button below. */}
+            <Pressable
+              aria-hidden
+              tabIndex={-1}
+              className={styles.camera}
+              onClick={() => void changePicture(profile)}
+            >
               <Icon name="camera-m-maxi" />
-            </span>
+            </Pressable>
           </div>
         </Step>
       </div>
