@@ -84,9 +84,12 @@ function colourOf({ color, color_name, is_transparent }: ExportedBrick): string 
   return findNearestColour(color, color_name, !!is_transparent).name
 }
 
-/** Puts an apostrophe before texts that a spreadsheet would run as a formula. */
+/**
+ * Puts an apostrophe before everything that a spreadsheet would run as a formula. In many countries,
+ * spreadsheets separate cells at semicolons instead of commas, so a formula may also begin inside the text.
+ */
 function toCsvCell(cell: Cell): string {
   if (typeof cell === 'number') return String(cell)
-  const text = /^[=+\-@\t\r]/.test(cell) ? `'${cell}` : cell
+  const text = cell.replace(/(?<=(?:^|[;\t\r\n])[\s"]*)(?=[=+\-@])/g, "'")
   return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }

@@ -159,6 +159,9 @@ test('part lists leave out removed parts, add up equal ones and contain no formu
   expect(header).toContain('Scan number,Scan name')
   expect(row).toMatch(/^7,"'=HYPERLINK\(""x""\), red",\d{4}-\d\d-\d\d,3001,.*,Red,2$/)
   expect(rest).toEqual([''])
+  // Spreadsheets in many countries begin a new cell at each semicolon.
+  await sender.request(PomUpdateScan, { scanId, scanName: 'red;"=1+1;\n@SUM(1)' })
+  expect(await (await read('vurorevizi', [scanId])).text()).toContain(`7,"red;""'=1+1;\n'@SUM(1)",`)
   expect(await (await read('rebrickable', scans)).text()).toBe(
     'Part,Color,Quantity\r\n3001,4,4\r\n3002,4,1\r\n',
   )
