@@ -175,9 +175,22 @@ async function findOrCreatePerson(
   const passwordHash = (await promisify(scrypt)(password, salt, 32)) as Buffer
   // The operator resets a forgotten password by emptying its hash. The next password that the user enters is
   // then saved.
+  const isReset = db.run(
+    "update played_people set salt = ?, password_hash = ? where email = ? and password_hash = ''",
+    salt,
+    passwordHash.toString('base64url'),
+    email,
+  )
+  // Signs out all phones, because somebody else may have signed in with this e-mail address before.
+  if (isReset)
+    db.run(
+      `delete from accounts where user_id in (
+         select user_id from identities join played_people using (provider, subject) where email = ?)`,
+      email,
+    )
   db.run(
-    `insert into played_people (provider, email, subject, salt, password_hash) values (?, ?, ?, ?, ?)
-     on conflict do update set password_hash = excluded.password_hash where played_people.password_hash = ''`,
+    `insert or ignore into played_people (provider, email, subject, salt, password_hash)
+     values (?, ?, ?, ?, ?)`,
     knownPerson?.provider ?? provider,
     email,
     randomUUID(),

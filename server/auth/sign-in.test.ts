@@ -240,11 +240,17 @@ test('the pages of signing in have no header and footer, whose links would lead 
 
 test('the operator can reset a forgotten password, and the next one that is entered counts', async () => {
   const tim = { email: 'tim@example.org', password: 'my first bricks' }
-  const { id } = await userOf(await signInClient(await server.signIn(), tim))
+  const otherPhone = await signInClient(await server.signIn(), tim)
+  const { id } = await userOf(otherPhone)
   server.services.db.run("update played_people set password_hash = '' where email = ?", tim.email)
   const withNewPassword = { ...tim, password: 'my next bricks' }
-  expect((await userOf(await signInClient(await server.signIn(), withNewPassword))).id).toBe(id)
+  const phone = await signInClient(await server.signIn(), withNewPassword)
+  expect((await userOf(phone)).id).toBe(id)
   expect((await send(await startSignIn(), tim)).status).toBe(422)
+  // Somebody who knew the old password must not stay signed in.
+  await expect(userOf(otherPhone)).rejects.toThrow('UNRECOGNIZED_USER_IDENTIFIER')
+  await signInClient(await server.signIn(), withNewPassword)
+  expect((await userOf(phone)).id).toBe(id)
 })
 
 test('an e-mail address leads to the same user, whichever sign-in button was tapped', async () => {
