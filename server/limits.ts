@@ -43,6 +43,8 @@ const maxComplaintsPerDay = 500
 const maxNotificationsPerHour = 20
 const maxBoxesPerMinute = 60
 const maxSignInsPerMinute = 60
+/** For each e-mail address. At sixty per minute, common passwords would be found within a day. */
+const maxPasswordsPerHour = 100
 const maxLogEntriesPerMinute = 120
 
 interface TimeWindow {
@@ -117,6 +119,7 @@ export class Limits {
   /** Prevents guessing of passwords. `email`: the address that the user has entered. */
   limitSignIns(address: string, email = ''): void {
     this.#countBoth('sign-ins', { address, account: email }, maxSignInsPerMinute, minute)
+    if (email) this.#count('passwords', `${address} ${email}`, maxPasswordsPerHour, hour)
   }
 
   /**

@@ -253,6 +253,22 @@ test('the operator can reset a forgotten password, and the next one that is ente
   expect((await userOf(phone)).id).toBe(id)
 })
 
+test('passwords can not be guessed by trying hundreds each hour', async () => {
+  const zoe = { email: 'zoe@example.org', password: 'bricks at night' }
+  const consentUrl = await startSignIn()
+  expect((await send(consentUrl, zoe)).status).toBe(303)
+  const hourMs = 3_600_000
+  const waitForNextHour = () => (clockOffsetMs += hourMs - ((Date.now() + clockOffsetMs) % hourMs))
+  waitForNextHour()
+  for (let minute = 0; minute < 3; minute++) {
+    for (let guess = 0; guess < 40; guess++) await send(consentUrl, { ...zoe, password: 'short' })
+    clockOffsetMs += 60_000
+  }
+  expect((await send(consentUrl, zoe)).status).toBe(429)
+  waitForNextHour()
+  expect((await send(consentUrl, zoe)).status).toBe(303)
+})
+
 test('an e-mail address leads to the same user, whichever sign-in button was tapped', async () => {
   const mia = { email: 'mia@example.org', password: 'bricks for two' }
   const { id } = await userOf(await signInClient(await server.signIn(), mia, 'google'))
