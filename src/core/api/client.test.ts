@@ -567,6 +567,16 @@ describe('a lost request', () => {
     expect(await change).toBe('offline')
   })
 
+  it('for a new token is retried, because the change that needs it would not be', async () => {
+    const { server, api } = startApp()
+    await api.request(GetThing, {})
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 })
+    server.fetch.mockImplementationOnce(networkError)
+    const result = await api.request(Change, {}).catch(({ kind }: ApiError) => kind)
+    vi.useRealTimers()
+    expect(result).toEqual({ thing: 'brick' })
+  })
+
   it('is not retried while the server is unreachable', async () => {
     const { server, api } = startApp()
     await api.request(GetThing, {})

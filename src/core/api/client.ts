@@ -40,12 +40,11 @@ export class ApiClient implements Api {
   /** Called before each request. The returned function gets the server's response, never a cached one. */
   onRequestStarted: () => (data: unknown) => void = () => () => {}
   readonly #staleFallback: StaleFallback
-  #isServerUnreachable = false
   readonly #pendingMutations = new Set<PendingMutation>()
 
   constructor(
     private readonly config: Pick<AppConfig, 'server' | 'version' | 'clientBundle' | 'timeZone'>,
-    private readonly session: Pick<Session, 'withToken' | 'uid'>,
+    private readonly session: Pick<Session, 'withToken' | 'uid' | 'isServerUnreachable'>,
     private readonly responseCache: Pick<ResponseCache, 'read' | 'write' | 'updatePartsVersions' | 'patch'>,
     private readonly fetch: typeof globalThis.fetch = globalThis.fetch.bind(globalThis),
   ) {
@@ -105,7 +104,7 @@ export class ApiClient implements Api {
     // Whether a retry would overwrite a newer change, or apply to the next user of the phone.
     const isOutdated = () => isWrite && (mutation?.isOutdated || !this.#isCurrentUser(uid))
     try {
-      const isSentOnce = (isWrite && !mutation) || this.#isServerUnreachable
+      const isSentOnce = (isWrite && !mutation) || this.session.isServerUnreachable
       const firstTimeoutMs = Math.trunc(timeoutMs / 3)
       let response = await (isSentOnce
         ? send(abortSignal)
@@ -155,7 +154,7 @@ export class ApiClient implements Api {
   }
 
   #setServerReachable(isReachable: boolean): void {
-    this.#isServerUnreachable = !isReachable
+    this.session.isServerUnreachable = !isReachable
     this.#staleFallback.setServerReachable(isReachable)
   }
 

@@ -72,6 +72,8 @@ export class Session {
    * of this phone.
    */
   onUserReplaced: (isPreviousUser: boolean) => void = () => {}
+  /** Whether the last request of `ApiClient`, which sets this, got no response. */
+  isServerUnreachable = false
 
   #refreshInFlight: Promise<StoredSession> | undefined
   /**
@@ -274,10 +276,11 @@ export class Session {
       }
     } catch (error) {
       const apiError = toApiError(error)
-      // Refreshing the token is part of another request, which decides about a retry itself: while the server
-      // is unreachable, a second attempt would only delay the cached response.
-      if (isRetry || path === 'refresh' || apiError.kind !== 'offline') throw apiError
-      // One lost request shouldn't make signing in or out fail.
+      // While the server is unreachable, a second attempt to refresh the token would only delay the cached
+      // response to the request that needs it.
+      const isPointless = path === 'refresh' && this.isServerUnreachable
+      if (isRetry || isPointless || apiError.kind !== 'offline') throw apiError
+      // One lost request shouldn't make signing in or out fail, nor a change that is sent only once.
       await wait(retryDelayMs)
       return this.#requestSession(path, body, token, true)
     }
