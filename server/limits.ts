@@ -43,7 +43,10 @@ const maxComplaintsPerDay = 500
 const maxNotificationsPerHour = 20
 const maxBoxesPerMinute = 60
 const maxSignInsPerMinute = 60
-/** For each e-mail address. At sixty per minute, common passwords would be found within a day. */
+/**
+ * How many passwords a network address may try for an e-mail address. With `maxSignInsPerMinute` alone, it
+ * could try all common passwords within a day.
+ */
 const maxPasswordsPerHour = 100
 const maxLogEntriesPerMinute = 120
 

@@ -67,8 +67,8 @@ export class Push {
   send(userId: string, createMessage: LocalisedMessage): void {
     for (const { language, stream } of this.#pagesOf(userId))
       stream.enqueue(`data: ${JSON.stringify(createMessage(language))}\n\n`)
-    // Also reaches devices with an open page, because its connection may be dead. The page leaves it to the push
-    // service to show the message.
+    // Also sent to devices with an open page, because its connection may be dead. The message still appears
+    // only once: the page leaves showing it to the service worker.
     this.webPush.send(userId, createMessage)
   }
 

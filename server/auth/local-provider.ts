@@ -156,8 +156,7 @@ function consentPage(
 
 /**
  * Returns the id of the person with this e-mail address, who is saved at the first sign-in. Returns undefined
- * if the password is wrong. Finds the person whichever button they have tapped, because the same form opens
- * for all of them.
+ * if the password is wrong. The buttons of all providers open the same form, so they lead to the same person.
  */
 async function findOrCreatePerson(
   { db }: Services,
@@ -175,14 +174,14 @@ async function findOrCreatePerson(
   const passwordHash = (await promisify(scrypt)(password, salt, 32)) as Buffer
   // The operator resets a forgotten password by emptying its hash. The next password that the user enters is
   // then saved.
-  const isReset = db.run(
+  const resetPasswords = db.run(
     "update played_people set salt = ?, password_hash = ? where email = ? and password_hash = ''",
     salt,
     passwordHash.toString('base64url'),
     email,
   )
-  // Signs out all phones, because somebody else may have signed in with this e-mail address before.
-  if (isReset)
+  // Signs out all phones, because e-mail addresses aren't verified: another person may have used this one.
+  if (resetPasswords > 0)
     db.run(
       `delete from accounts where user_id in (
          select user_id from identities join played_people using (provider, subject) where email = ?)`,

@@ -9,7 +9,7 @@ const userInfoSchema = v.object({
   sub: v.optional(v.string()),
   id: v.optional(v.string()),
   email: v.optional(v.string(), ''),
-  /** Sent by the local provider: the one with which the person has signed in first. */
+  /** Only sent by `localProvider`: the provider whose button the person has tapped at the first sign-in. */
   local_provider: v.optional(v.picklist(providerNames)),
 })
 

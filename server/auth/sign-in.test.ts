@@ -253,7 +253,7 @@ test('the operator can reset a forgotten password, and the next one that is ente
   expect((await userOf(phone)).id).toBe(id)
 })
 
-test('passwords can not be guessed by trying hundreds each hour', async () => {
+test('nobody can try hundreds of passwords per hour', async () => {
   const zoe = { email: 'zoe@example.org', password: 'bricks at night' }
   const consentUrl = await startSignIn()
   expect((await send(consentUrl, zoe)).status).toBe(303)

@@ -17,7 +17,7 @@ export function searchParts(text: string | null | undefined, stock: Stock): Part
   // "2×1" is also the beginning of "2×10" and "2×1×3", which are only wanted if no part is exactly 2×1.
   const exactMatches = findParts(matchesWholeSize)
   const matches = exactMatches.length > 0 ? exactMatches : findParts(matchesBeginning)
-  // Chinese users write "带孔的砖块", but the name has the words apart: "砖块 1 x 2（带孔）".
+  // For a brick with a hole, Chinese users write "带孔的砖块", but the part's name is "砖块 1 x 2（带孔）".
   if (matches.length === 0 && text && /\S的\S/.test(text))
     return searchParts(text.replaceAll('的', ' '), stock)
   // "Cone" is also the beginning of the Spanish "conector", and the German "Tür" of "turntable".

@@ -140,8 +140,7 @@ export class PushNotificationBloc extends StateHolder<PushNotificationState> {
 
   #onMessage({ notification, data }: PushMessage): void {
     this.services.events.send('NotificationsChanged', {})
-    // With a push subscription, the message also arrives through the push service, and the service worker shows
-    // it. Safari would show both.
+    // With a push subscription, the service worker gets the message too and shows it. Safari would show both.
     if (notification && !this.#hasPushSubscription)
       void showNotification({ ...notification, data }, (tapped) => this.#onTapped(tapped)).catch(() => {})
   }

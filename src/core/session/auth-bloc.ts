@@ -227,7 +227,7 @@ export class AuthBloc extends StateHolder<AuthState> {
       // Network errors are retried when the server is reachable again. An error response is final.
       const isFinal = !(error instanceof ApiError) || error.kind === 'refused'
       if (isFinal && isLatest()) preferences.remove(signInResultPreference)
-      // Without a code, this was another attempt in the background, whose network error the user can't change.
+      // Without a code, the app has only retried an interrupted sign-in, whose error the user already knows.
       this.emit({ signInStatus: code || isFinal ? 'error' : 'initial' })
       throwUnlessApiError(error)
     }

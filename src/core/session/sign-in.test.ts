@@ -128,7 +128,7 @@ it.each([
   expect(app.session.uid).toBe('a')
 
   const later = nextApp(app)
-  // The user has been told already. An attempt in the background must not report the error again.
+  // The user has seen the error already. An attempt in the background must not report it again.
   const onStatus = vi.fn()
   later.auth.on('signInStatus', onStatus)
   later.server.mockOperation(MergeProfiles, failOffline)

@@ -7,7 +7,7 @@ const pageHeader = 'X-Page'
 /** Key under which `postedPhotos` saves its photo. */
 const postedKey = 'posted'
 
-/** Photos that the browser can't save, for example because the device's storage is full. */
+/** Photos that the browser can't save, for example because the device's storage is full, by their key. */
 const unsavedPhotos = new Map<string, Blob>()
 
 /** The page for posting a photo, with its arguments. */
@@ -18,7 +18,7 @@ export interface PageReference {
 
 /**
  * Photos that are not posted yet. They are saved on the device, so that after a reload the user doesn't have
- * to build the model again. One that can't be saved is only kept until the reload.
+ * to build the model again. Photos that the device can't save are lost with the next reload.
  *
  * The keys are "USER idea ID" or "USER puzzle ID". Of a discarded photo of an idea, only the hash is kept, as
  * the fourth word of a key.

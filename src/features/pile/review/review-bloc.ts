@@ -256,7 +256,8 @@ export class ReviewBloc extends LoadingHolder<ReviewState> {
       totalParts,
     })
     await this.#saveVerifiedParts()
-    // Only now, because other pages then reload, and would show the previous number of reviewed bricks again.
+    // Closing `pile` lets other pages reload. Before saving, they would get the previous number of reviewed
+    // bricks.
     this.pile.close()
     events.send('PartsChanged', {})
   }

@@ -99,7 +99,8 @@ function CompleteProfile({ profile, onDone }: CompleteProfileProps) {
         >
           <div className={styles.picture}>
             <PicturePicker profile={profile} pictureUrl={portraitUrlOf(user)} className={styles.circle} />
-            {/* A button too, because half of it lies outside the round button below. */}
+            {/* A button of its own, because half of the camera lies outside the round picture. Screen readers
+                only need the picture. */}
             <Pressable
               aria-hidden
               tabIndex={-1}
