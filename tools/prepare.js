@@ -77,7 +77,7 @@ export function installPackages() {
   }
   if (!['x64', 'arm64'].includes(process.arch)) {
     console.error(
-      `Recognising bricks needs a 64-bit operating system and the 64-bit version of Node. This one is for ${process.arch}.`,
+      `Recognising bricks needs a 64-bit operating system, and Node for x64 or arm64. This one is for ${process.arch}.`,
     )
     process.exit(1)
   }
