@@ -64,8 +64,8 @@ precacheAndRoute(appFiles.filter(({ url }) => !languageOf(url)))
 cleanupOutdatedCaches()
 registerRoute(
   new NavigationRoute(createHandlerBoundToURL('/index.html'), {
-    allowlist: [/^\/$/, /^\/(ideas|posts|export|dev)\//, /^\/[^/.]+\/?$/],
     // Workbox matches both lists against the path and its query, so the path may be followed by a "?".
+    allowlist: [/^\/(\?|$)/, /^\/(ideas|posts|export|dev)\//, /^\/[^/.?]+\/?(\?|$)/],
     denylist: [new RegExp(`^/(${sitePages.join('|')})(/|\\?|$)`)],
   }),
 )
