@@ -1,6 +1,5 @@
 import { LoadingHolder } from '../../core/loading-holder'
 import type { CatalogPart } from '../../core/models/catalog-part'
-import type { AppEventBus } from '../../core/events'
 import type { LoadStatus } from '../../core/models/load-status'
 import type { PickServices } from '../../core/services'
 import type { Preference } from '../../core/storage/preferences'
@@ -48,19 +47,22 @@ export class PartCatalogBloc extends LoadingHolder<PartCatalogState> {
   /** Whether the catalogue has the latest counts of the user's bricks. */
   #isFresh = false
 
-  readonly events: AppEventBus
-
-  constructor(private readonly services: PickServices<'api' | 'events' | 'preferences'>) {
+  constructor(readonly services: PickServices<'api' | 'events' | 'preferences'>) {
     super(services.events, {
       status: 'initial',
       categories: [],
       previews: {},
       recent: services.preferences.get(recentPartsPreference),
     })
-    const events = (this.events = services.events)
-    const markStale = () => void (this.#isFresh = false)
-    this.onClose(events.on('PartsChanged', markStale))
-    this.onClose(events.on('UserChanged', markStale))
+    const { events } = services
+    this.onClose(
+      events.on('PartsChanged', () => void (this.#isFresh = false)),
+      events.on('UserChanged', () => {
+        // The next user must not see how many bricks the previous one had.
+        this.emit({ categories: [] })
+        if (this.state.status !== 'initial') void this.load()
+      }),
+    )
   }
 
   /**

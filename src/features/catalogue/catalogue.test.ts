@@ -74,6 +74,27 @@ test('the catalogue loads once, works without previews, and remembers the last t
   expect(shapeOf(one!).partNum).toBe('1')
 })
 
+test('the next user of the phone does not see how many bricks the previous one had', async () => {
+  const { services, catalogue } = createCatalogue()
+  const respondWith = (user_quantity: number) => ({
+    pom_part_catalog: {
+      categorized_results: [{ name: 'Bricks', parts: [{ part_num: '1', user_quantity }] }],
+    },
+  })
+  const shownQuantities = () =>
+    catalogue.state.categories.flatMap(({ parts }) => parts.map(({ userQuantity }) => userQuantity))
+  services.mockOperation(GetPomPartCatalog, () => respondWith(12))
+  catalogue.loadIfStale()
+  await vi.waitFor(() => expect(shownQuantities()).toEqual([12]))
+  services.mockOperation(GetPomPartCatalog, failOffline)
+  services.events.send('UserChanged', {})
+  expect(shownQuantities()).toEqual([])
+  await vi.waitFor(() => expect(catalogue.state.status).toBe('error'))
+  services.mockOperation(GetPomPartCatalog, () => respondWith(3))
+  catalogue.loadIfStale()
+  await vi.waitFor(() => expect(shownQuantities()).toEqual([3]))
+})
+
 test('ignores saved recent parts that are invalid', () => {
   expect(createCatalogue({ recentParts: '{"no":"list"}' }).catalogue.state.recent).toEqual([])
 })

@@ -63,7 +63,12 @@ function PartFinder({
   const [bricks, setBricks] = useState(initialBricks)
   const { status, categories, previews, recent } = useStateOf(catalogue)
   const browser = useStateHolder(
-    () => new PartBrowserBloc((query) => catalogue.search(query), { group: 'Guesses' }, catalogue.events),
+    () =>
+      new PartBrowserBloc(
+        (query) => catalogue.search(query),
+        { group: 'Guesses' },
+        catalogue.services.events,
+      ),
   )
   const { group, category, query } = useStateOf(browser)
   const brickId = bricks[0]?.partId
