@@ -46,7 +46,7 @@ it('caches the new files of the languages in use, because a new version may firs
   expect(assets.addAll).toHaveBeenCalledWith(['assets/de-new.js'])
 })
 
-it('opens links to the app offline, whatever their query contains', async () => {
+it('opens links to the app offline, also those with dots or slashes in the query or dots in the username', async () => {
   const dispatch = await startWorker([], () => {})
   const opensApp = (address: string) => {
     const request = new Request(`https://our.site${address}`)
@@ -55,7 +55,13 @@ it('opens links to the app offline, whatever their query contains', async () => 
     dispatch('fetch', { request, respondWith })
     return respondWith.mock.calls.length > 0
   }
-  const appLinks = ['/', '/?deep_link_value=/ideas/7', '/ideas/7?from=mail.net', '/ann', '/ann?from=mail.net']
+  const appLinks = [
+    '/',
+    '/?deep_link_value=/ideas/7',
+    '/ideas/7?from=mail.net',
+    '/ann.b',
+    '/ann?from=mail.net',
+  ]
   const otherLinks = ['/survey?from=mail.net', '/licences.txt', '/auth/google/callback?code=a', '/offer/7']
   expect([...appLinks, ...otherLinks].filter(opensApp)).toEqual(appLinks)
 })

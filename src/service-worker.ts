@@ -65,8 +65,12 @@ cleanupOutdatedCaches()
 registerRoute(
   new NavigationRoute(createHandlerBoundToURL('/index.html'), {
     // Workbox matches both lists against the path and its query, so the path may be followed by a "?".
-    allowlist: [/^\/(\?|$)/, /^\/(ideas|posts|export|dev)\//, /^\/[^/.?]+\/?(\?|$)/],
-    denylist: [new RegExp(`^/(${sitePages.join('|')})(/|\\?|$)`)],
+    allowlist: [/^\/(ideas|posts|export|dev)\//, /^\/[^/?]*\/?(\?|$)/],
+    // Usernames may contain dots, so only the endings of the site's own files are left out.
+    denylist: [
+      new RegExp(`^/(${sitePages.join('|')})(/|\\?|$)`),
+      /^\/[^/?]+\.(txt|js|html|webmanifest)(\?|$)/,
+    ],
   }),
 )
 
