@@ -1,4 +1,3 @@
-import { refreshAnalyticsUserCounters } from '../core/analytics/user-counters'
 import { BrowserHistory } from '../core/navigation/browser-history'
 import { backHandlers } from '../core/navigation/back-handlers'
 import { currentPage } from '../core/navigation/stacks'
@@ -12,6 +11,7 @@ import { getText } from '../l10n'
 import { watchNativeBackTransitions } from '../platform/back-swipe'
 import { watchForUpdates } from '../platform/app-update'
 import { clearNotifications } from '../platform/notifications'
+import { restoreLostFocus } from './restore-focus'
 import { watchLifecycle } from './lifecycle'
 import { linkInAddress } from './links/link-in-address'
 import type { Services } from './services'
@@ -23,6 +23,7 @@ export function startServices(services: Services): void {
   analytics.logAnalyticsEvent('start_session')
 
   watchNativeBackTransitions()
+  restoreLostFocus()
   const history = new BrowserHistory(navigator, window)
   history.start()
   navigator.subscribe(history.scheduleSync)
@@ -92,9 +93,10 @@ export function runStartUpAfterFirstPage(services: Services): void {
   void import('../features/photo/discard-photo').then(({ watchDiscardedPhotos }) =>
     watchDiscardedPhotos(services),
   )
-  void import('./restore-focus').then(({ restoreLostFocus }) => restoreLostFocus())
   const updateAnalyticsUser = () => {
-    refreshAnalyticsUserCounters(analytics, preferences)
+    void import('../core/analytics/user-counters').then(({ refreshAnalyticsUserCounters }) =>
+      refreshAnalyticsUserCounters(analytics, preferences),
+    )
     analytics.setAnalyticsUserProperties(remoteConfig.values)
   }
   updateAnalyticsUser()
