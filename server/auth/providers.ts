@@ -66,11 +66,12 @@ export class Provider {
    */
   async identify(callbackUrl: URL, state: string, verifier: string): Promise<Identity> {
     const { client_secret, token, user, fetch: fetchFromProvider = fetch } = this.#config
+    // Only the local provider has its own `fetch`, which calls it directly.
+    const isLocalProvider = fetchFromProvider !== fetch
     const options = {
       [oauth.customFetch]: (url: string, request: object) => fetchFromProvider(url, request),
-      // HTTP is allowed if the request stays on this machine. A custom `fetch` does: it calls the local
-      // provider directly.
-      [oauth.allowInsecureRequests]: fetchFromProvider !== fetch || isLocalhost(token),
+      // HTTP is allowed if the request stays on this machine.
+      [oauth.allowInsecureRequests]: isLocalProvider || isLocalhost(token),
       signal: AbortSignal.timeout(10_000),
     }
     const parameters = oauth.validateAuthResponse(this.#authorizationServer, this.#client, callbackUrl, state)
@@ -99,7 +100,9 @@ export class Provider {
     const userInfo = v.parse(userInfoSchema, await response.json())
     const subject = userInfo.sub ?? userInfo.id
     if (!response.ok || !subject) throw new Error(`${this.name} returned no user id`)
-    return { provider: userInfo.local_provider ?? this.name, subject, email: userInfo.email }
+    // An external provider must not decide for which provider it speaks.
+    const provider = (isLocalProvider && userInfo.local_provider) || this.name
+    return { provider, subject, email: userInfo.email }
   }
 }
 
